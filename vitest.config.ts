@@ -1,0 +1,27 @@
+import { defineConfig } from "vitest/config";
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: "unit",
+          include: ["{shell,src,testing,scripts}/**/*.test.ts"],
+          exclude: ["**/*.app.test.ts"],
+          unstubGlobals: true,
+          restoreMocks: true,
+        },
+      },
+      {
+        // Each of these starts the real application, so few run side by side.
+        test: {
+          name: "application",
+          include: ["testing/**/*.app.test.ts"],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          maxWorkers: 3,
+        },
+      },
+    ],
+  },
+});
