@@ -1,0 +1,210 @@
+/**
+ * What the application asks of the desktop. The rest of the main process sees only these types and gets the
+ * object as an argument, so that unit tests hand in a fake one.
+ *
+ * Coordinates are logical pixels of one screen space. Listeners are removed by the function that `on` returns.
+ */
+export type DesktopShell = {
+  readonly process: ProcessFacts;
+  readonly encryption: StringEncryption;
+  readonly clipboard: Clipboard;
+
+  /** The folders are known before the shell is ready; they are not created. */
+  folder(name: FolderName): string;
+  /** Counts only before the shell is ready. */
+  appendSwitch(name: string, value: string): void;
+  /** The identity under which Windows shows notifications; without effect elsewhere. */
+  setUserModelId(id: string): void;
+  /** Answers at once, also before the shell is ready; may be asked again after a refusal. */
+  requestSingleInstanceLock(): boolean;
+  releaseSingleInstanceLock(): void;
+  /** Makes the system start `command` with the link as one more argument; safe to repeat at every start. */
+  registerUrlScheme(scheme: string, command: { executable: string; args: string[] }): void;
+
+  /** Starts the browser process; resolves once windows can be created. */
+  whenReady(): Promise<void>;
+  on<Name extends keyof ShellEvents>(name: Name, listener: (event: ShellEvents[Name]) => void): () => void;
+
+  /** Asks every window to close; any of them, and any listener of "quit-started", may refuse. */
+  quit(): void;
+  /** Ends the process at once, without asking windows or listeners. */
+  exit(code: number): never;
+
+  createWindow(options: WindowOptions): DesktopWindow;
+  /** Every window that is still there, oldest first. */
+  windows(): DesktopWindow[];
+
+  /** One handler per channel. The page id comes from the transport, never from the message. */
+  handle(channel: string, handler: (payload: unknown, pageId: number) => unknown): void;
+  /** One-way messages of the pages, in the order in which each page sent them. */
+  onMessage(channel: string, listener: (payload: unknown, pageId: number) => void): void;
+
+  setApplicationMenu(menus: MenuItem[]): void;
+  /** Shows a box with one button and returns when it is closed; works before the shell is ready. */
+  showBlockingMessageBox(box: MessageBox): void;
+  showMessageBox(box: MessageBox & { button: string }): Promise<void>;
+  showOpenFileDialog(
+    parent: DesktopWindow | null,
+    options: OpenFileOptions,
+  ): Promise<{ cancelled: boolean; paths: string[] }>;
+
+  /** Hands an http or https address to the system's browser; rejects when the system refuses. */
+  openExternal(url: string): Promise<void>;
+  cursorPosition(): Point;
+  /** Whether the desktop took the number; 0 clears it. */
+  setBadge(badge: { count: number; overlayDataUrl: string | null; description: string }): boolean;
+
+  /** Windows only; elsewhere null. */
+  readonly loginItem: { get(): { openAtLogin: boolean }; set(item: { openAtLogin: boolean }): void } | null;
+  /** Writes a Windows shortcut over an existing one; throws when the system refuses. */
+  writeShortcutFile(path: string, link: { target: string; description: string }): void;
+};
+
+export type ProcessFacts = {
+  readonly commandLine: readonly string[];
+  readonly appVersion: string;
+  readonly isInstalled: boolean;
+  readonly platform: NodeJS.Platform;
+  readonly executable: string;
+  readonly applicationFolder: string;
+  readonly resourcesFolder: string;
+  /** Version texts by component name, for the pages. */
+  readonly versions: Readonly<Record<string, string>>;
+};
+
+export type FolderName = "userData" | "documents" | "downloads" | "temp" | "desktop" | "appData" | "home";
+
+/** Texts become readable only for this user on this computer. */
+export type StringEncryption = {
+  isAvailable(): boolean;
+  encrypt(text: string): Uint8Array;
+  decrypt(bytes: Uint8Array): string;
+};
+
+export type Clipboard = { writeText(text: string): Promise<void>; readText(): Promise<string> };
+
+export type Point = { x: number; y: number };
+export type Bounds = { x: number; y: number; width: number; height: number };
+
+/** Calling `prevent` during the event stops what was about to happen. */
+export type Preventable = { prevent(): void };
+
+export type ShellEvents = {
+  /** Whole command line of a later start of the application. */
+  "second-start": readonly string[];
+  "all-windows-closed": undefined;
+  /** The macOS dock asks for the application again. */
+  reopen: undefined;
+  "window-focused": DesktopWindow;
+  /** Comes for every road to a quit, and can come again after a refusal. */
+  "quit-started": Preventable;
+  /** A window refused to close, so the application goes on. */
+  "quit-called-off": undefined;
+  /** All windows are gone; listeners still run to their end. */
+  "quit-ended": undefined;
+};
+
+export type WindowOptions = {
+  /** Without a place the desktop chooses one. */
+  x?: number;
+  y?: number;
+  width: number;
+  height: number;
+  title: string;
+};
+
+export type DesktopWindow = {
+  readonly id: number;
+  /** Survives reloads and is unique over all pages of the application. */
+  readonly pageId: number;
+
+  isDestroyed(): boolean;
+  /** Loads the window UI with a fragment ("" for none), or a development address instead of the built page. */
+  load(page: { fragment: string; developmentAddress?: string }): Promise<void>;
+  reload(options?: { ignoreCache?: boolean }): void;
+  /** Keeps the order of each channel; a page that is gone is passed over in silence. */
+  send(channel: string, payload?: unknown): void;
+
+  /** Outer frame; of a minimised window the bounds that it returns to. */
+  bounds(): Bounds;
+  /** The bounds that a maximised window returns to. */
+  normalBounds(): Bounds;
+  isMaximized(): boolean;
+  isMinimized(): boolean;
+  isVisible(): boolean;
+  isFocused(): boolean;
+  isFullScreen(): boolean;
+  maximize(): void;
+  restore(): void;
+  show(): void;
+  focus(): void;
+  /** Brings the window above the others where the desktop allows it. */
+  raise(): void;
+  setFullScreen(on: boolean): void;
+  /** 1 is 100 %. */
+  setPageZoom(factor: number): void;
+  /** Asks the page first; it may refuse. */
+  close(): void;
+  destroy(): void;
+  /** Opens a menu at the pointer. */
+  popUpMenu(items: MenuItem[]): void;
+
+  on<Name extends keyof WindowEvents>(name: Name, listener: (event: WindowEvents[Name]) => void): () => void;
+};
+
+export type WindowEvents = {
+  "page-loaded": undefined;
+  "page-gone": { reason: string; exitCode: number };
+  resized: undefined;
+  moved: undefined;
+  maximized: undefined;
+  unmaximized: undefined;
+  focused: undefined;
+  "full-screen-changed": { on: boolean };
+  /** The page, not the main process, is about to go to another address. */
+  "navigation-started": Preventable & { url: string };
+  /** The page asked for another window; it never gets one. */
+  "window-requested": { url: string };
+  "context-menu": ContextMenuTarget;
+  /** Once for every way to close; the page is already gone. */
+  closed: undefined;
+};
+
+export type ContextMenuTarget = {
+  isEditable: boolean;
+  canCut: boolean;
+  canCopy: boolean;
+  canPaste: boolean;
+  canSelectAll: boolean;
+};
+
+/** A standard action of the focused page or window, with the system's own shortcut. */
+export type MenuRole =
+  | "quit"
+  | "undo"
+  | "redo"
+  | "cut"
+  | "copy"
+  | "paste"
+  | "select-all"
+  | "reload"
+  | "reload-without-cache"
+  | "zoom-reset"
+  | "zoom-in"
+  | "zoom-out"
+  | "full-screen";
+
+export type MenuItem =
+  | { type: "separator" }
+  | { label: string; items: MenuItem[] }
+  | { label: string; role: MenuRole; isEnabled?: boolean }
+  | { label: string; run: () => void; isEnabled?: boolean };
+
+export type MessageBox = { title: string; message: string; detail: string };
+
+export type OpenFileOptions = {
+  title: string;
+  folder?: string;
+  /** The first filter is selected at the start. */
+  filters: { name: string; extensions: string[] }[];
+};

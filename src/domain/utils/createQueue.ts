@@ -1,0 +1,9 @@
+/** Runs tasks one at a time, in the order in which they came; a failed task does not hold up the next. */
+export function createQueue() {
+  let last: Promise<unknown> = Promise.resolve();
+  return function inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
+    const run = last.then(task, task);
+    last = run.catch(() => {});
+    return run;
+  };
+}

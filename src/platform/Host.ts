@@ -1,0 +1,13 @@
+/** Encrypts texts so that only this user on this computer can read them. */
+export type StringEncryption = {
+  isAvailable(): boolean;
+  encrypt(text: string): Uint8Array;
+  decrypt(bytes: Uint8Array): string;
+};
+
+/** What only the desktop shell can tell the domain layer; installed before the first command. */
+export type Host = {
+  encryption: StringEncryption;
+  userDataFolder: string;
+  documentsFolder: string;
+};
