@@ -1,0 +1,166 @@
+import { AsyncLocalStorage } from "node:async_hooks";
+import { mkdir, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { backup, DatabaseSync, type SQLInputValue } from "node:sqlite";
+
+export type SQLiteValue = string | number | bigint | boolean | Uint8Array | null | undefined;
+
+/** The values of the "?" placeholders in their order; a single value needs no list. */
+export type SQLiteParameters = readonly SQLiteValue[] | SQLiteValue;
+
+export type RunResult = { lastInsertRowId: number; changes: number };
+
+// A process that was just killed may hold its locks a moment longer.
+const LOCK_TIMEOUT_MS = 5000;
+
+/** The databases of one folder; each file has one connection in the whole process. */
+export class SQLite {
+  readonly #folder: string | undefined;
+  readonly #connections = new Map<string, SQLiteDatabase>();
+
+  /** Without a folder every database lives in memory only. */
+  constructor({ folder }: { folder: string | undefined }) {
+    this.#folder = folder;
+  }
+
+  async openDatabaseAsync(name: string): Promise<SQLiteDatabase> {
+    const path = this.#path(name);
+    if (this.#folder) await mkdir(this.#folder, { recursive: true });
+    const connected = this.#connections.get(name);
+    if (connected) return connected;
+    const engine = new DatabaseSync(path, { timeout: LOCK_TIMEOUT_MS });
+    const database = new SQLiteDatabase({
+      name,
+      engine,
+      onClose: () => {
+        if (this.#connections.get(name) === database) this.#connections.delete(name);
+      },
+    });
+    this.#connections.set(name, database);
+    return database;
+  }
+
+  async deleteDatabaseAsync(name: string) {
+    await this.#connections.get(name)?.closeAsync();
+    if (!this.#folder) return;
+    for (const ending of ["", "-wal", "-shm"]) await rm(this.#path(name) + ending, { force: true });
+  }
+
+  #path(name: string) {
+    return this.#folder ? join(this.#folder, name) : ":memory:";
+  }
+}
+
+type Transaction = { end: Promise<void> };
+
+type Connection = { name: string; engine: DatabaseSync; onClose: () => void };
+
+/** One open database. A statement runs to its end in the moment of the call, in the order of the calls. */
+export class SQLiteDatabase {
+  readonly name: string;
+  readonly #engine: DatabaseSync;
+  readonly #onClose: () => void;
+  readonly #ownTransaction = new AsyncLocalStorage<Transaction>();
+  #transaction: Transaction | null = null;
+
+  constructor({ name, engine, onClose }: Connection) {
+    this.name = name;
+    this.#engine = engine;
+    this.#onClose = onClose;
+  }
+
+  /** Runs any number of statements that take no parameters. */
+  async execAsync(sql: string) {
+    await this.#run(() => this.#engine.exec(sql));
+  }
+
+  async runAsync(sql: string, parameters: SQLiteParameters = []): Promise<RunResult> {
+    return this.#run(() => {
+      const { lastInsertRowid, changes } = this.#engine.prepare(sql).run(...bindable(parameters));
+      return { lastInsertRowId: Number(lastInsertRowid), changes: Number(changes) };
+    });
+  }
+
+  async getAllAsync<Row = Record<string, unknown>>(
+    sql: string,
+    parameters: SQLiteParameters = [],
+  ): Promise<Row[]> {
+    return this.#run(() => this.#engine.prepare(sql).all(...bindable(parameters)) as Row[]);
+  }
+
+  async getFirstAsync<Row = Record<string, unknown>>(
+    sql: string,
+    parameters: SQLiteParameters = [],
+  ): Promise<Row | null> {
+    return this.#run(() => (this.#engine.prepare(sql).get(...bindable(parameters)) as Row) ?? null);
+  }
+
+  /**
+   * Keeps all that the task writes, or nothing when it fails. Everybody else's statements wait for the end, so
+   * the task may only wait for this database and for nobody who needs it.
+   */
+  async withTransactionAsync<Result>(task: () => Promise<Result>): Promise<Result> {
+    return this.#run(async () => {
+      this.#engine.exec("BEGIN TRANSACTION");
+      const { promise: end, resolve: finish } = Promise.withResolvers<void>();
+      const transaction = { end };
+      this.#transaction = transaction;
+      try {
+        const result = await this.#ownTransaction.run(transaction, task);
+        this.#engine.exec("COMMIT");
+        return result;
+      } catch (error) {
+        this.#rollBack();
+        throw error;
+      } finally {
+        this.#transaction = null;
+        finish();
+      }
+    });
+  }
+
+  async closeAsync() {
+    this.#onClose();
+    await this.#run(() => this.#engine.close());
+  }
+
+  async #run<Result>(statement: () => Result): Promise<Awaited<Result>> {
+    while (this.#transaction && this.#transaction !== this.#ownTransaction.getStore()) {
+      await this.#transaction.end;
+    }
+    return await statement();
+  }
+
+  #rollBack() {
+    // A full disk and some other failures have already ended the transaction.
+    if (this.#engine.isTransaction) this.#engine.exec("ROLLBACK");
+  }
+}
+
+/**
+ * Copies a database with all that is committed, also what still stands in its write-ahead log, while others go on
+ * reading and writing it.
+ */
+export async function copyDatabase({ from, to }: { from: string; to: string }) {
+  // On a connection of its own the engine copies one consistent state and keeps no statement waiting.
+  const source = new DatabaseSync(from, { timeout: LOCK_TIMEOUT_MS });
+  try {
+    await backup(source, to, { rate: 2 ** 31 - 1 });
+  } finally {
+    source.close();
+  }
+}
+
+function bindable(parameters: SQLiteParameters): SQLInputValue[] {
+  const values: readonly SQLiteValue[] = isList(parameters) ? parameters : [parameters];
+  return values.map((value) => {
+    if (value === undefined) return null;
+    if (typeof value === "boolean") return Number(value);
+    // The engine takes every number for a fraction, and a text column would keep 5 as "5.0".
+    return Number.isSafeInteger(value) ? BigInt(value as number) : value;
+  });
+}
+
+function isList(parameters: SQLiteParameters): parameters is readonly SQLiteValue[] {
+  return Array.isArray(parameters);
+}
