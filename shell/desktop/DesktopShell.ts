@@ -50,7 +50,9 @@ export type DesktopShell = {
 
   /** Hands an http or https address to the system's browser; rejects when the system refuses. */
   openExternal(url: string): Promise<void>;
+  /** Where the pointer was last seen over a window of the application; (0, 0) before that. */
   cursorPosition(): Point;
+  primaryDisplay(): Display;
   /** Whether the desktop took the number; 0 clears it. */
   setBadge(badge: { count: number; overlayDataUrl: string | null; description: string }): boolean;
 
@@ -86,6 +88,9 @@ export type Clipboard = { writeText(text: string): Promise<void>; readText(): Pr
 export type Point = { x: number; y: number };
 export type Bounds = { x: number; y: number; width: number; height: number };
 
+/** The work area is the display without panels and docks. */
+export type Display = { workArea: Bounds; scaleFactor: number };
+
 /** Calling `prevent` during the event stops what was about to happen. */
 export type Preventable = { prevent(): void };
 
@@ -102,6 +107,8 @@ export type ShellEvents = {
   "quit-called-off": undefined;
   /** All windows are gone; listeners still run to their end. */
   "quit-ended": undefined;
+  /** The browser process ended by itself. Every window closes next, so the application quits in order. */
+  "browser-lost": { reason: string };
 };
 
 export type WindowOptions = {

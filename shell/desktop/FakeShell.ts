@@ -1,0 +1,339 @@
+import { join } from "node:path";
+import type {
+  Bounds,
+  DesktopShell,
+  DesktopWindow,
+  FolderName,
+  MenuItem,
+  MessageBox,
+  OpenFileOptions,
+  Point,
+  ProcessFacts,
+  ShellEvents,
+  WindowEvents,
+  WindowOptions,
+} from "./DesktopShell.ts";
+import { Events } from "./Events.ts";
+
+type Handler = (payload: unknown, pageId: number) => unknown;
+
+/**
+ * A desktop in memory for unit tests: it keeps what the application asked for, and the test plays the user, the
+ * pages and the system. Windows close at once unless `refusesToClose` is set.
+ */
+export class FakeShell implements DesktopShell {
+  readonly process: ProcessFacts;
+  readonly #folderRoot: string;
+  readonly #events = new Events<ShellEvents>();
+  readonly #handlers = new Map<string, Handler>();
+  readonly #messageListeners = new Map<string, Handler[]>();
+  #windows: FakeWindow[] = [];
+  #lastId = 0;
+
+  /** What the next requests will find. */
+  isLockFree = true;
+  openFileAnswer: { cancelled: boolean; paths: string[] } | Error = { cancelled: true, paths: [] };
+  openExternalError: Error | null = null;
+  cursor: Point = { x: 0, y: 0 };
+  clipboardText = "";
+
+  /** What the application asked for. */
+  readonly switches: Record<string, string> = {};
+  readonly urlSchemes: Record<string, { executable: string; args: string[] }> = {};
+  readonly messageBoxes: (MessageBox & { button?: string })[] = [];
+  readonly openFileRequests: { parent: DesktopWindow | null; options: OpenFileOptions }[] = [];
+  readonly openedUrls: string[] = [];
+  readonly shortcutFiles: Record<string, { target: string; description: string }> = {};
+  applicationMenu: MenuItem[] = [];
+  badge: { count: number; overlayDataUrl: string | null; description: string } | null = null;
+  userModelId: string | null = null;
+  exitCode: number | null = null;
+
+  /** All folders lie under `folder`, each with its own name. */
+  constructor({ folder, ...facts }: { folder: string } & Partial<ProcessFacts>) {
+    this.#folderRoot = folder;
+    this.process = {
+      commandLine: ["korvan"],
+      appVersion: "1.0.0",
+      isInstalled: false,
+      platform: "linux",
+      executable: "/opt/korvan/korvan",
+      applicationFolder: join(folder, "application"),
+      resourcesFolder: join(folder, "application", "resources"),
+      versions: {},
+      ...facts,
+    };
+  }
+
+  readonly encryption = {
+    isAvailable: () => true,
+    encrypt: (text: string) => new Uint8Array(Buffer.from(text).map((byte) => byte ^ 0x5a)),
+    decrypt: (bytes: Uint8Array) => Buffer.from(bytes.map((byte) => byte ^ 0x5a)).toString(),
+  };
+
+  readonly clipboard = {
+    writeText: async (text: string) => {
+      this.clipboardText = text;
+    },
+    readText: async () => this.clipboardText,
+  };
+
+  readonly loginItem = null;
+
+  folder(name: FolderName) {
+    return join(this.#folderRoot, name);
+  }
+
+  appendSwitch(name: string, value: string) {
+    this.switches[name] = value;
+  }
+
+  setUserModelId(id: string) {
+    this.userModelId = id;
+  }
+
+  requestSingleInstanceLock() {
+    return this.isLockFree;
+  }
+
+  releaseSingleInstanceLock() {}
+
+  registerUrlScheme(scheme: string, command: { executable: string; args: string[] }) {
+    this.urlSchemes[scheme] = command;
+  }
+
+  async whenReady() {}
+
+  on<Name extends keyof ShellEvents>(name: Name, listener: (event: ShellEvents[Name]) => void) {
+    return this.#events.on(name, listener);
+  }
+
+  emit<Name extends keyof ShellEvents>(name: Name, event: ShellEvents[Name]) {
+    this.#events.emit(name, event);
+  }
+
+  quit() {
+    if (!this.#events.permits("quit-started", (prevent) => ({ prevent }))) return;
+    for (const window of this.windows()) window.close();
+    if (this.#windows.length > 0) this.emit("quit-called-off", undefined);
+    else this.emit("quit-ended", undefined);
+  }
+
+  /** Comes back to the caller, unlike a real exit. */
+  exit(code: number) {
+    this.exitCode = code;
+    return undefined as never;
+  }
+
+  createWindow(options: WindowOptions) {
+    this.#lastId += 1;
+    const window = new FakeWindow(this.#lastId, options);
+    window.on("focused", () => this.emit("window-focused", window));
+    window.on("closed", () => {
+      this.#windows = this.#windows.filter((other) => other !== window);
+      if (this.#windows.length === 0) this.emit("all-windows-closed", undefined);
+    });
+    this.#windows.push(window);
+    return window;
+  }
+
+  windows() {
+    return [...this.#windows];
+  }
+
+  handle(channel: string, handler: Handler) {
+    this.#handlers.set(channel, handler);
+  }
+
+  onMessage(channel: string, listener: Handler) {
+    this.#messageListeners.set(channel, [...(this.#messageListeners.get(channel) ?? []), listener]);
+  }
+
+  /** A page's request. */
+  async invoke(channel: string, payload: unknown, pageId: number) {
+    const handler = this.#handlers.get(channel);
+    if (!handler) throw new Error(`Error invoking remote method '${channel}': no handler`);
+    return handler(payload, pageId);
+  }
+
+  /** A page's one-way message. */
+  post(channel: string, payload: unknown, pageId: number) {
+    for (const listener of this.#messageListeners.get(channel) ?? []) listener(payload, pageId);
+  }
+
+  setApplicationMenu(menus: MenuItem[]) {
+    this.applicationMenu = menus;
+  }
+
+  showBlockingMessageBox(box: MessageBox) {
+    this.messageBoxes.push(box);
+  }
+
+  async showMessageBox(box: MessageBox & { button: string }) {
+    this.messageBoxes.push(box);
+  }
+
+  async showOpenFileDialog(parent: DesktopWindow | null, options: OpenFileOptions) {
+    this.openFileRequests.push({ parent, options });
+    if (this.openFileAnswer instanceof Error) throw this.openFileAnswer;
+    return this.openFileAnswer;
+  }
+
+  async openExternal(url: string) {
+    if (this.openExternalError) throw this.openExternalError;
+    this.openedUrls.push(url);
+  }
+
+  cursorPosition() {
+    return this.cursor;
+  }
+
+  primaryDisplay() {
+    return { workArea: { x: 0, y: 0, width: 1920, height: 1080 }, scaleFactor: 1 };
+  }
+
+  setBadge(badge: { count: number; overlayDataUrl: string | null; description: string }) {
+    this.badge = badge;
+    return true;
+  }
+
+  writeShortcutFile(path: string, link: { target: string; description: string }) {
+    this.shortcutFiles[path] = link;
+  }
+}
+
+type WindowState = "normal" | "maximized" | "minimized";
+
+export class FakeWindow implements DesktopWindow {
+  readonly id: number;
+  readonly pageId: number;
+  readonly options: WindowOptions;
+  readonly #events = new Events<WindowEvents>();
+  #isDestroyed = false;
+  #isFullScreen = false;
+
+  /** What the user and the window manager did. */
+  frame: Bounds;
+  state: WindowState = "normal";
+  isShown = true;
+  hasFocus = false;
+  refusesToClose = false;
+
+  /** What the application asked for. */
+  readonly loads: { fragment: string; developmentAddress?: string }[] = [];
+  readonly sent: { channel: string; payload: unknown }[] = [];
+  readonly menus: MenuItem[][] = [];
+  reloads = 0;
+  pageZoom = 1;
+
+  constructor(id: number, options: WindowOptions) {
+    this.id = id;
+    // Unlike the window's own, so that mixing the two up shows.
+    this.pageId = id + 100;
+    this.options = options;
+    this.frame = { x: options.x ?? 0, y: options.y ?? 0, width: options.width, height: options.height };
+  }
+
+  on<Name extends keyof WindowEvents>(name: Name, listener: (event: WindowEvents[Name]) => void) {
+    return this.#events.on(name, listener);
+  }
+
+  emit<Name extends keyof WindowEvents>(name: Name, event: WindowEvents[Name]) {
+    this.#events.emit(name, event);
+  }
+
+  /** The page starts to go to another address; answers whether it may. */
+  navigate(url: string) {
+    return this.#events.permits("navigation-started", (prevent) => ({ url, prevent }));
+  }
+
+  isDestroyed() {
+    return this.#isDestroyed;
+  }
+
+  async load(page: { fragment: string; developmentAddress?: string }) {
+    this.loads.push(page);
+    this.emit("page-loaded", undefined);
+  }
+
+  reload() {
+    this.reloads += 1;
+    this.emit("page-loaded", undefined);
+  }
+
+  send(channel: string, payload?: unknown) {
+    if (!this.#isDestroyed) this.sent.push({ channel, payload });
+  }
+
+  bounds() {
+    return this.frame;
+  }
+
+  normalBounds() {
+    return this.frame;
+  }
+
+  isMaximized() {
+    return this.state === "maximized";
+  }
+
+  isMinimized() {
+    return this.state === "minimized";
+  }
+
+  isVisible() {
+    return this.isShown;
+  }
+
+  isFocused() {
+    return this.hasFocus;
+  }
+
+  isFullScreen() {
+    return this.#isFullScreen;
+  }
+
+  maximize() {
+    this.state = "maximized";
+    this.emit("maximized", undefined);
+  }
+
+  restore() {
+    this.state = "normal";
+  }
+
+  show() {
+    this.isShown = true;
+  }
+
+  focus() {
+    this.hasFocus = true;
+    this.emit("focused", undefined);
+  }
+
+  raise() {}
+
+  setFullScreen(on: boolean) {
+    if (on === this.#isFullScreen) return;
+    this.#isFullScreen = on;
+    this.emit("full-screen-changed", { on });
+  }
+
+  setPageZoom(factor: number) {
+    this.pageZoom = factor;
+  }
+
+  close() {
+    if (!this.refusesToClose) this.destroy();
+  }
+
+  destroy() {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    this.emit("closed", undefined);
+  }
+
+  popUpMenu(items: MenuItem[]) {
+    this.menus.push(items);
+  }
+}
