@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import { mkdir, rm } from "node:fs/promises";
+import { mkdirSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { backup, DatabaseSync, type SQLInputValue } from "node:sqlite";
 
@@ -24,11 +25,10 @@ export class SQLite {
   }
 
   async openDatabaseAsync(name: string): Promise<SQLiteDatabase> {
-    const path = this.#path(name);
-    if (this.#folder) await mkdir(this.#folder, { recursive: true });
     const connected = this.#connections.get(name);
     if (connected) return connected;
-    const engine = new DatabaseSync(path, { timeout: LOCK_TIMEOUT_MS });
+    if (this.#folder) mkdirSync(this.#folder, { recursive: true });
+    const engine = new DatabaseSync(this.#path(name), { timeout: LOCK_TIMEOUT_MS });
     const database = new SQLiteDatabase({
       name,
       engine,

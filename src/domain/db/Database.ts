@@ -1,0 +1,112 @@
+import type { SQLite, SQLiteDatabase } from "../../platform/SQLite.ts";
+import type { DatabaseGate } from "./DatabaseGate.ts";
+
+/** Shared by all groups; it also keeps the data of the default group. */
+export const SHARED_DB_NAME = "qel.db";
+export const DEFAULT_GROUP = "dunmara";
+
+/** The short name as it stands in file names. */
+export function sanitizeShortName(shortName: string) {
+  if (typeof shortName !== "string" || !shortName) throw new Error("Group short_name required");
+  const sanitized = shortName.toLowerCase().replace(/[^a-z0-9_-]/g, "");
+  if (!sanitized) throw new Error(`Invalid group short_name: ${shortName}`);
+  return sanitized;
+}
+
+export function groupDbName(shortName: string) {
+  return `qel_${sanitizeShortName(shortName)}.db`;
+}
+
+/** Opens each database of the application once and configures it. Who uses it brings its tables up to date. */
+export class Database {
+  readonly #sqlite: SQLite;
+  readonly #gate: DatabaseGate;
+  readonly #openings = new Map<string, Promise<SQLiteDatabase>>();
+  readonly #connections = new Map<string, SQLiteDatabase>();
+
+  constructor({ sqlite, gate }: { sqlite: SQLite; gate: DatabaseGate }) {
+    this.#sqlite = sqlite;
+    this.#gate = gate;
+  }
+
+  async openShared() {
+    return this.#open(SHARED_DB_NAME);
+  }
+
+  async closeShared() {
+    await this.#close(SHARED_DB_NAME);
+  }
+
+  async openGroup(shortName: string) {
+    return this.#open(isDefaultGroup(shortName) ? SHARED_DB_NAME : groupDbName(shortName));
+  }
+
+  async closeGroup(shortName: string) {
+    if (!isDefaultGroup(shortName)) await this.#close(groupDbName(shortName));
+  }
+
+  async closeAllGroups() {
+    for (const { name } of this.#groupConnections()) {
+      // One damaged database must not keep the others open.
+      await this.#close(name).catch(() => {});
+    }
+  }
+
+  /** Brings what stands in the write-ahead logs of the open group databases into their files. */
+  async checkpointAllGroups() {
+    for (const db of this.#groupConnections()) {
+      // Where that fails the log keeps the changes, and the engine brings them over at the next occasion.
+      await db.getAllAsync("PRAGMA wal_checkpoint(TRUNCATE)").catch(() => {});
+    }
+  }
+
+  /** Removes the data of a group from this computer; close its database first. */
+  async deleteGroupDb(shortName: string) {
+    if (isDefaultGroup(shortName)) {
+      throw new Error(`Refusing to delete shared DB for default group "${sanitizeShortName(shortName)}"`);
+    }
+    await this.#gate.pass();
+    await this.#sqlite.deleteDatabaseAsync(groupDbName(shortName));
+  }
+
+  async #open(name: string) {
+    await this.#gate.pass();
+    const connected = this.#connections.get(name);
+    if (connected) return connected;
+    let opening = this.#openings.get(name);
+    if (!opening) {
+      opening = this.#connect(name).finally(() => this.#openings.delete(name));
+      this.#openings.set(name, opening);
+    }
+    return opening;
+  }
+
+  async #connect(name: string) {
+    const db = await this.#sqlite.openDatabaseAsync(name);
+    try {
+      await db.execAsync("PRAGMA journal_mode = WAL;");
+      await db.execAsync("PRAGMA foreign_keys = ON;");
+    } catch (error) {
+      await db.closeAsync().catch(() => {});
+      throw error;
+    }
+    this.#connections.set(name, db);
+    return db;
+  }
+
+  async #close(name: string) {
+    // An opening that fails leaves nothing to close.
+    await this.#openings.get(name)?.catch(() => {});
+    const db = this.#connections.get(name);
+    this.#connections.delete(name);
+    await db?.closeAsync();
+  }
+
+  #groupConnections() {
+    return [...this.#connections.values()].filter(({ name }) => name !== SHARED_DB_NAME);
+  }
+}
+
+function isDefaultGroup(shortName: string) {
+  return sanitizeShortName(shortName) === DEFAULT_GROUP;
+}
