@@ -1,0 +1,124 @@
+import type { SQLiteDatabase } from "../../platform/SQLite.ts";
+import type { CredentialsCrypto } from "../utils/credentialsCrypto.ts";
+import { errorMessage } from "../utils/errorMessage.ts";
+
+type Options = {
+  openSharedDb: () => Promise<SQLiteDatabase>;
+  crypto: CredentialsCrypto;
+};
+
+/** Encrypted copies of the connections and the preferences, which every backup of the database carries along. */
+export class CredentialsMirrorRepository {
+  readonly #openSharedDb: () => Promise<SQLiteDatabase>;
+  readonly #crypto: CredentialsCrypto;
+
+  constructor({ openSharedDb, crypto }: Options) {
+    this.#openSharedDb = openSharedDb;
+    this.#crypto = crypto;
+  }
+
+  async upsertCredential(shortName: string, connection: object) {
+    if (!shortName) throw new Error("short_name required");
+    // The caller may change its record while this waits for the database.
+    const text = JSON.stringify(connection);
+    const db = await this.#openSharedDb();
+    await db.runAsync(
+      `INSERT INTO group_credentials_mirror (short_name, encrypted_blob, updated_at) VALUES (?, ?, ?)
+       ON CONFLICT (short_name) DO UPDATE SET
+         encrypted_blob = excluded.encrypted_blob, updated_at = excluded.updated_at`,
+      [shortName, await this.#crypto.encryptString(text), new Date().toISOString()],
+    );
+  }
+
+  async deleteCredential(shortName: string) {
+    if (!shortName) return;
+    const db = await this.#openSharedDb();
+    await db.runAsync("DELETE FROM group_credentials_mirror WHERE short_name = ?", [shortName]);
+  }
+
+  async clearAllCredentials() {
+    const db = await this.#openSharedDb();
+    await db.runAsync("DELETE FROM group_credentials_mirror");
+  }
+
+  /** Null when there is no row, or none that can be read with the present key. */
+  async getCredential(shortName: string): Promise<unknown> {
+    if (!shortName) return null;
+    const db = await this.#openSharedDb();
+    const row = await db.getFirstAsync<{ encrypted_blob: string }>(
+      "SELECT encrypted_blob FROM group_credentials_mirror WHERE short_name = ?",
+      [shortName],
+    );
+    const text = await this.#crypto.decryptString(row?.encrypted_blob);
+    return parse(text, "credential JSON parse failed:");
+  }
+
+  /** Leaves out the rows that cannot be read. */
+  async listCredentials() {
+    const db = await this.#openSharedDb();
+    const rows = await db.getAllAsync<{ short_name: string; encrypted_blob: string }>(
+      "SELECT short_name, encrypted_blob FROM group_credentials_mirror",
+    );
+    const credentials: unknown[] = [];
+    let undecryptedCount = 0;
+    for (const { short_name, encrypted_blob } of rows) {
+      const text = await this.#crypto.decryptString(encrypted_blob);
+      if (text === null) {
+        undecryptedCount++;
+        continue;
+      }
+      try {
+        credentials.push(JSON.parse(text));
+      } catch {
+        console.warn("[CredentialsMirrorRepository] skip corrupt credential:", short_name);
+      }
+    }
+    if (undecryptedCount > 0) {
+      console.warn(
+        `[CredentialsMirrorRepository] ${undecryptedCount}/${rows.length} credential(s) failed decrypt — ` +
+          "possible AES key change (firstInstallTime reset by uninstall/reinstall?)",
+      );
+    }
+    return credentials;
+  }
+
+  async hasAnyCredentials() {
+    const db = await this.#openSharedDb();
+    return (await db.getFirstAsync("SELECT 1 FROM group_credentials_mirror LIMIT 1")) !== null;
+  }
+
+  async savePreferences(preferences: object) {
+    const text = JSON.stringify(preferences);
+    const db = await this.#openSharedDb();
+    await db.runAsync(
+      `INSERT INTO preferences_mirror (id, encrypted_blob, updated_at) VALUES (1, ?, ?)
+       ON CONFLICT (id) DO UPDATE SET
+         encrypted_blob = excluded.encrypted_blob, updated_at = excluded.updated_at`,
+      [await this.#crypto.encryptString(text), new Date().toISOString()],
+    );
+  }
+
+  async loadPreferences(): Promise<unknown> {
+    const db = await this.#openSharedDb();
+    const row = await db.getFirstAsync<{ encrypted_blob: string }>(
+      "SELECT encrypted_blob FROM preferences_mirror WHERE id = 1",
+    );
+    const text = await this.#crypto.decryptString(row?.encrypted_blob);
+    return parse(text, "prefs JSON parse failed:");
+  }
+
+  async clearPreferences() {
+    const db = await this.#openSharedDb();
+    await db.runAsync("DELETE FROM preferences_mirror WHERE id = 1");
+  }
+}
+
+function parse(text: string | null, warning: string): unknown {
+  if (text === null) return null;
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    console.warn(`[CredentialsMirrorRepository] ${warning}`, errorMessage(error));
+    return null;
+  }
+}

@@ -1,0 +1,227 @@
+import type { SecureStore } from "../../platform/SecureStore.ts";
+import type { CredentialsMirrorRepository } from "../db/CredentialsMirrorRepository.ts";
+import { createQueue } from "../utils/createQueue.ts";
+import { errorMessage } from "../utils/errorMessage.ts";
+import { maskedEmail } from "../utils/maskedEmail.ts";
+import { cookieAge, isCookieFresh } from "../utils/sessionCookie.ts";
+import { DEFAULT_SERVICE_ADDRESS } from "../utils/settings.ts";
+import { storedText } from "./storedText.ts";
+
+/** How a group on this computer reaches its server. Times are ISO texts. */
+export type GroupConnection = {
+  short_name: string;
+  display_name: string;
+  base_url: string;
+  email: string;
+  password: string;
+  user_id_on_server: number | null;
+  user_name: string | null;
+  user_is_admin: 1 | 0 | boolean | null;
+  user_role: string | { name: string } | null;
+  session_cookie: string;
+  cookie_obtained_at: string | null;
+  added_at: string;
+  last_used_at: string | null;
+};
+
+/** A connection as screens may see it: without the password. */
+export type DisplayedConnection = GroupConnection & { has_password: boolean };
+
+type Changes = { [Field in keyof GroupConnection]?: GroupConnection[Field] | null };
+type Connections = Map<string, GroupConnection>;
+
+const KEY = "qel_group_credentials_v1";
+
+/** The connections of all groups on this computer. */
+export class GroupCredentialsStore {
+  readonly #secureStore: SecureStore;
+  readonly #mirror: CredentialsMirrorRepository;
+  readonly #readText: () => Promise<string | null>;
+  readonly #inTurn = createQueue();
+
+  constructor({ secureStore, mirror }: { secureStore: SecureStore; mirror: CredentialsMirrorRepository }) {
+    this.#secureStore = secureStore;
+    this.#mirror = mirror;
+    this.#readText = storedText(secureStore, KEY, "GroupCredentialsStore");
+  }
+
+  async get(shortName: string | null | undefined): Promise<GroupConnection | null> {
+    if (!shortName) return null;
+    return (await this.#read()).get(shortName) ?? null;
+  }
+
+  async has(shortName: string | null | undefined) {
+    return (await this.get(shortName)) !== null;
+  }
+
+  /** In the order of their names. */
+  async list() {
+    const connections = [...(await this.#read()).values()];
+    return connections.sort((a, b) => collator.compare(nameOf(a), nameOf(b)));
+  }
+
+  async listForDisplay(): Promise<DisplayedConnection[]> {
+    const connections = await this.list();
+    return connections.map((connection) => ({
+      ...connection,
+      password: "",
+      has_password: Boolean(connection.password),
+    }));
+  }
+
+  /** Creates the connection, or changes the members that `changes` carries: null sets one back to its default. */
+  async upsert(shortName: string, changes: Changes): Promise<GroupConnection> {
+    if (!shortName) throw new Error("short_name required");
+    return await this.#inTurn(async () => {
+      const connections = await this.#read();
+      return await this.#put(connections, shortName, { ...connections.get(shortName), ...changes });
+    });
+  }
+
+  /** A cookie that arrives for a group that was removed meanwhile must not bring it back: the answer is null. */
+  async setSessionCookie(shortName: string, cookie: string, obtainedAt = new Date().toISOString()) {
+    return await this.#inTurn(async () => {
+      const connections = await this.#read();
+      const connection = connections.get(shortName);
+      if (!connection) return null;
+      const cookieMembers = { session_cookie: cookie, cookie_obtained_at: obtainedAt };
+      return await this.#put(connections, shortName, { ...connection, ...cookieMembers });
+    });
+  }
+
+  /** Notes that the group was made the active one. */
+  async touch(shortName: string) {
+    await this.#inTurn(async () => {
+      const connections = await this.#read();
+      const connection = connections.get(shortName);
+      if (!connection) return;
+      connection.last_used_at = new Date().toISOString();
+      await this.#write(connections);
+      this.#mirrorLater("upsert", () => this.#mirror.upsertCredential(shortName, connection));
+    });
+  }
+
+  async delete(shortName: string) {
+    await this.#inTurn(async () => {
+      const connections = await this.#read();
+      if (!connections.delete(shortName)) return;
+      await this.#write(connections);
+      this.#mirrorLater("delete", () => this.#mirror.deleteCredential(shortName));
+    });
+  }
+
+  async clear() {
+    await this.#inTurn(async () => {
+      await this.#secureStore.deleteItemAsync(KEY);
+      this.#mirrorLater("clear", () => this.#mirror.clearAllCredentials());
+    });
+  }
+
+  /** Puts the connections of a backup in the place of all present ones; answers how many there are now. */
+  async replaceAll(state: unknown) {
+    const connections: Connections = new Map();
+    for (const [shortName, members] of Object.entries(groupsOf(state) ?? {})) {
+      try {
+        connections.set(shortName, makeConnection({ ...members, short_name: shortName }));
+      } catch (error) {
+        console.warn("[GroupCredentialsStore] replaceAll skip invalid:", shortName, errorMessage(error));
+      }
+    }
+    await this.#inTurn(() => this.#write(connections));
+    try {
+      await this.#mirror.clearAllCredentials();
+      for (const [shortName, connection] of connections) {
+        await this.#mirror.upsertCredential(shortName, connection);
+      }
+    } catch (error) {
+      console.warn("[GroupCredentialsStore] replaceAll mirror sync failed:", errorMessage(error));
+    }
+    return connections.size;
+  }
+
+  async isCookieFresh(shortName: string) {
+    const connection = await this.get(shortName);
+    return isCookieFresh(connection?.session_cookie, connection?.cookie_obtained_at);
+  }
+
+  /** For the log: no passwords, no cookies. */
+  async debugSummary() {
+    const connections = await this.list();
+    return connections.map((connection) => ({
+      short_name: connection.short_name,
+      display_name: connection.display_name,
+      base_url: connection.base_url,
+      email: maskedEmail(connection.email),
+      hasPassword: Boolean(connection.password),
+      hasCookie: Boolean(connection.session_cookie),
+      cookieAge: cookieAge(connection.cookie_obtained_at),
+      last_used_at: connection.last_used_at,
+    }));
+  }
+
+  async #put(connections: Connections, shortName: string, members: Changes) {
+    const connection = makeConnection({ ...members, short_name: shortName });
+    connections.set(shortName, connection);
+    await this.#write(connections);
+    this.#mirrorLater("upsert", () => this.#mirror.upsertCredential(shortName, connection));
+    return connection;
+  }
+
+  async #read(): Promise<Connections> {
+    const text = await this.#readText();
+    if (!text) return new Map();
+    try {
+      const state: unknown = JSON.parse(text);
+      if (typeof state !== "object" || state === null) throw new Error("The stored value is no object");
+      const connections = Object.entries(groupsOf(state) ?? {});
+      return new Map(connections.filter(([, connection]) => connection));
+    } catch (error) {
+      console.error("[GroupCredentialsStore] Коррапт, сбрасываем:", errorMessage(error));
+      return new Map();
+    }
+  }
+
+  async #write(connections: Connections) {
+    const text = JSON.stringify({ groups: Object.fromEntries(connections) });
+    await this.#secureStore.setItemAsync(KEY, text);
+  }
+
+  /** The copy in the database is not waited for: the stored connection is the one that counts. */
+  #mirrorLater(what: "upsert" | "delete" | "clear", copy: () => Promise<void>) {
+    copy().catch((error) => {
+      console.warn(`[GroupCredentialsStore] mirror ${what} failed (non-fatal):`, errorMessage(error));
+    });
+  }
+}
+
+const collator = new Intl.Collator("ru", { sensitivity: "base" });
+
+function nameOf(connection: GroupConnection) {
+  return connection.display_name || connection.short_name;
+}
+
+function groupsOf(state: unknown): Record<string, GroupConnection> | null {
+  if (typeof state !== "object" || state === null || !("groups" in state)) return null;
+  const { groups } = state;
+  return typeof groups === "object" ? (groups as Record<string, GroupConnection> | null) : null;
+}
+
+/** Stored files keep this order. An empty text stays where it can be meant: a group without a display name. */
+function makeConnection(members: Changes): GroupConnection {
+  if (!members.short_name) throw new Error("GroupConnection requires short_name");
+  return {
+    short_name: members.short_name,
+    display_name: members.display_name ?? members.short_name,
+    base_url: members.base_url || DEFAULT_SERVICE_ADDRESS,
+    email: members.email || "",
+    password: members.password || "",
+    user_id_on_server: members.user_id_on_server ?? null,
+    user_name: members.user_name ?? null,
+    user_is_admin: members.user_is_admin ?? null,
+    user_role: members.user_role ?? null,
+    session_cookie: members.session_cookie || "",
+    cookie_obtained_at: members.cookie_obtained_at ?? null,
+    added_at: members.added_at || new Date().toISOString(),
+    last_used_at: members.last_used_at ?? null,
+  };
+}

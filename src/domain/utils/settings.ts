@@ -1,0 +1,11 @@
+/** The product's public address: the default server of a new group and the base of the links to groups. */
+export const SITE_ADDRESS = "https://korvan.example";
+
+/** The service's main server, for a connection that names none. */
+export const DEFAULT_SERVICE_ADDRESS = "https://savrion.example";
+
+/** The service's own servers. */
+export const ALLOWED_HOSTS = ["korvan.example", "savrion.example"];
+
+/** Part of the key of the encrypted mirror: with another value the rows already written cannot be read. */
+export const APP_SECRET = "korvan-mirror-quiet-harbour-270-amber-lantern";
