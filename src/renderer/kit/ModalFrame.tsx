@@ -1,0 +1,154 @@
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useRef,
+  useState,
+} from "react";
+import { IconButton } from "./controls/IconButton.tsx";
+import { useWindowKey } from "./useWindowKey.ts";
+import "./ModalFrame.css";
+
+type Props = {
+  /** Heading and accessible name. */
+  title: string;
+  children: ReactNode;
+  /** The buttons at the bottom, the one that leads on last. */
+  actions?: ReactNode;
+  /** Without it the frame has no cross, and neither Escape nor a click beside the box does anything. */
+  onClose?: () => void;
+  closeLabel?: string;
+  closeOnEscape?: boolean;
+  closeOnBackdrop?: boolean;
+  /** While set, nothing closes the frame. */
+  busy?: boolean;
+  /** "recovery" lies under the others, "upper" above a modal that stays open. */
+  layer?: "recovery" | "modal" | "upper";
+  /** In page pixels; a narrower window narrows the box. */
+  width?: number;
+  /** Makes the box a form: Enter in a field and the submit button among the actions call this. */
+  onSubmit?: () => void;
+  /** What `useModalDrag` gives, with `modalDragStyle` as the style. */
+  drag?: {
+    ref: RefObject<HTMLDivElement | null>;
+    style: CSSProperties | undefined;
+    onHeaderPointerDown: (event: PointerEvent<HTMLElement>) => void;
+  };
+};
+
+const LAYERS = {
+  recovery: "var(--layer-recovery)",
+  modal: "var(--layer-modal)",
+  upper: "var(--layer-upper-modal)",
+};
+
+const FOCUSABLE =
+  "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex], [contenteditable=true]";
+
+/** A dialog over the dimmed window: holds the focus while it is open and gives it back when it goes. */
+export function ModalFrame({
+  title,
+  children,
+  actions,
+  onClose,
+  closeLabel = "Закрыть",
+  closeOnEscape = true,
+  closeOnBackdrop = true,
+  busy = false,
+  layer = "modal",
+  width = 440,
+  onSubmit,
+  drag,
+}: Props) {
+  const ownRef = useRef<HTMLDivElement>(null);
+  const boxRef = drag?.ref ?? ownRef;
+  const pressBeganOnOverlay = useRef(false);
+  const [focusedBefore] = useState(() => document.activeElement);
+
+  useEffect(() => {
+    const box = boxRef.current;
+    if (!box?.contains(document.activeElement)) box?.focus();
+    return () => {
+      if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
+    };
+  }, [boxRef, focusedBefore]);
+
+  useWindowKey("Escape", (event) => {
+    // The dialog of a tab in the background is still mounted, but not meant.
+    if (!onClose || !closeOnEscape || busy || !boxRef.current?.checkVisibility()) return;
+    event.preventDefault();
+    onClose();
+  });
+
+  const content = (
+    <>
+      <div className="modal-body">{children}</div>
+      {actions && <footer className="modal-actions">{actions}</footer>}
+    </>
+  );
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape and the cross do the same for the keyboard
+    // biome-ignore lint/a11y/useKeyWithClickEvents: as above
+    <div
+      className="modal-overlay"
+      style={{ zIndex: LAYERS[layer] }}
+      onPointerDown={(event) => {
+        pressBeganOnOverlay.current = event.target === event.currentTarget;
+      }}
+      onClick={(event) => {
+        // What lies under the dialog in the component tree must not take its clicks for its own.
+        event.stopPropagation();
+        const isBeside = event.target === event.currentTarget && pressBeganOnOverlay.current;
+        if (isBeside && closeOnBackdrop && !busy) onClose?.();
+      }}
+    >
+      <div
+        ref={boxRef}
+        className="modal"
+        role="dialog"
+        aria-modal="true"
+        aria-label={title}
+        tabIndex={-1}
+        style={{ width, ...drag?.style }}
+        onKeyDown={keepFocusInside}
+      >
+        <header
+          className={drag ? "modal-head movable" : "modal-head"}
+          onPointerDown={drag?.onHeaderPointerDown}
+        >
+          <h2>{title}</h2>
+          {onClose && <IconButton icon="x" size={16} label={closeLabel} disabled={busy} onClick={onClose} />}
+        </header>
+        {onSubmit ? (
+          <form
+            className="modal-form"
+            onSubmit={(event) => {
+              event.preventDefault();
+              onSubmit();
+            }}
+          >
+            {content}
+          </form>
+        ) : (
+          content
+        )}
+      </div>
+    </div>
+  );
+}
+
+function keepFocusInside(event: KeyboardEvent<HTMLElement>) {
+  if (event.key !== "Tab" || event.defaultPrevented) return;
+  const controls = [...event.currentTarget.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (control) => control.tabIndex >= 0 && control.checkVisibility(),
+  );
+  const [from, to] = event.shiftKey ? [controls[0], controls.at(-1)] : [controls.at(-1), controls[0]];
+  const isAtEdge = document.activeElement === from || document.activeElement === event.currentTarget;
+  if (!isAtEdge || !to) return;
+  event.preventDefault();
+  to.focus();
+}

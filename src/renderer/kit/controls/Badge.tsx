@@ -1,0 +1,20 @@
+import type { ReactNode } from "react";
+import "./Badge.css";
+
+type Props = { tone?: "accent" | "success" | "warning" | "danger" | "muted"; children: ReactNode };
+
+/** A short word about a thing: its role, its state. */
+export function Badge({ tone = "muted", children }: Props) {
+  return <span className={`badge ${tone}`}>{children}</span>;
+}
+
+/** How many are waiting; nothing for none. */
+export function CountBadge({ count, title }: { count: number; title?: string }) {
+  return (
+    count > 0 && (
+      <span className="count-badge" title={title}>
+        {count > 99 ? "99+" : count}
+      </span>
+    )
+  );
+}

@@ -1,0 +1,41 @@
+import type { ComponentProps } from "react";
+import { Icon, type IconName } from "../Icon.tsx";
+import "./Button.css";
+
+type Props = Omit<ComponentProps<"button">, "className"> & {
+  tone?: "normal" | "accent" | "danger" | "ghost" | "ghost-danger";
+  small?: boolean;
+  icon?: IconName;
+  /** Disables the button and shows that its work is running. */
+  busy?: boolean;
+  /** What the button says while busy; without it, its label followed by "…". */
+  busyLabel?: string | null;
+};
+
+export function Button({
+  tone = "normal",
+  small = false,
+  icon,
+  busy = false,
+  busyLabel,
+  disabled,
+  children,
+  ...rest
+}: Props) {
+  return (
+    <button
+      type="button"
+      className={`button ${tone}${small ? " small" : ""}`}
+      disabled={disabled || busy}
+      aria-busy={busy || undefined}
+      {...rest}
+    >
+      {busy ? (
+        <Icon name="loaderCircle" size={14} className="spin" />
+      ) : (
+        icon && <Icon name={icon} size={14} />
+      )}
+      <span className="ellipsis">{busy ? (busyLabel ?? <>{children}…</>) : children}</span>
+    </button>
+  );
+}

@@ -1,0 +1,15 @@
+import type { ReactNode } from "react";
+import { Icon } from "../Icon.tsx";
+import "./Chip.css";
+
+type Props = { selected?: boolean; disabled?: boolean; onClick: () => void; children: ReactNode };
+
+/** One choice among a few that stand side by side. */
+export function Chip({ selected = false, disabled, onClick, children }: Props) {
+  return (
+    <button type="button" className="chip" aria-pressed={selected} disabled={disabled} onClick={onClick}>
+      {selected && <Icon name="check" size={12} />}
+      {children}
+    </button>
+  );
+}

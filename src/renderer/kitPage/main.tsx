@@ -1,0 +1,12 @@
+import { createRoot } from "react-dom/client";
+import { installFakeDesktop } from "../../../testing/fakeDesktop.ts";
+import "../styles/fonts.css";
+import "../styles/tokens.css";
+import "../styles/base.css";
+
+installFakeDesktop();
+// The kit takes the bridge when it is loaded, so it may come only now.
+const { KitPage } = await import("./KitPage.tsx");
+
+const container = document.getElementById("root");
+if (container) createRoot(container).render(<KitPage />);

@@ -1,0 +1,9 @@
+import { createRoot } from "react-dom/client";
+import { AppRoot } from "./root/AppRoot.tsx";
+import "./styles/fonts.css";
+import "./styles/tokens.css";
+import "./styles/base.css";
+
+const container = document.getElementById("root");
+// No strict mode: it mounts everything twice, and some screens act on the server when they open.
+if (container) createRoot(container).render(<AppRoot />);

@@ -1,0 +1,52 @@
+import { Button } from "./kit/controls/Button.tsx";
+import { EmptyState } from "./kit/controls/EmptyState.tsx";
+import { ModalFrame } from "./kit/ModalFrame.tsx";
+
+// The screens of the parts that are built later. Each part puts its own screen in place of its line here.
+
+export const DialogsScreen = screenToCome("AI-помощник");
+export const DocumentsScreen = screenToCome("Документы");
+export const DocumentDetailScreen = screenToCome("Документ");
+export const MyDocumentsScreen = screenToCome("Мои документы");
+export const TagsScreen = screenToCome("Теги");
+export const ArticlesScreen = screenToCome("Статьи");
+export const FeedScreen = screenToCome("Что нового");
+export const ConferencesScreen = screenToCome("Видеоконференции");
+export const ConferenceTab = screenToCome("Видеоконференция");
+
+export const GraphInfoModal = modalToCome("Граф знаний");
+export const NotificationsModal = modalToCome("Уведомления");
+export const ConferenceJoinModal = modalToCome("Войти по ссылке");
+export const UpdatesHubModal = modalToCome("Обновления приложения");
+
+export const PushSettingsSection = partToCome;
+export const VoiceSettingsSection = partToCome;
+export const UpdateSettingsSection = partToCome;
+export const UpdateBanner = partToCome;
+export const UpdateChip = partToCome;
+
+// The router hands each screen its own set of properties; a placeholder knows only the way back.
+type ScreenProps = { onHome: () => void; [property: string]: unknown };
+type ModalProps = { onClose: () => void; visible?: boolean; open?: boolean; [property: string]: unknown };
+
+function screenToCome(title: string) {
+  return ({ onHome }: ScreenProps) => (
+    <EmptyState icon="hourglass" action={<Button onClick={onHome}>Ваши группы</Button>}>
+      Раздел «{title}» появится в одном из следующих обновлений.
+    </EmptyState>
+  );
+}
+
+function modalToCome(title: string) {
+  return ({ onClose, visible = true, open = true }: ModalProps) =>
+    visible &&
+    open && (
+      <ModalFrame title={title} onClose={onClose}>
+        <p>Это окно появится в одном из следующих обновлений.</p>
+      </ModalFrame>
+    );
+}
+
+function partToCome(_properties: Record<string, unknown>) {
+  return null;
+}
