@@ -1,4 +1,9 @@
 import { CredentialsMirrorRepository } from "../domain/db/CredentialsMirrorRepository.ts";
+import { Database } from "../domain/db/Database.ts";
+import { DatabaseGate } from "../domain/db/DatabaseGate.ts";
+import { JsonToSqliteMigrator } from "../domain/db/JsonToSqliteMigrator.ts";
+import { DailyBackup } from "../domain/services/database/DailyBackup.ts";
+import { DatabaseService } from "../domain/services/database/DatabaseService.ts";
 import { GroupCredentialsStore } from "../domain/services/GroupCredentialsStore.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
 import { PreferencesService } from "../domain/services/PreferencesService.ts";
@@ -8,6 +13,7 @@ import { APP_SECRET } from "../domain/utils/settings.ts";
 import { FileSystem } from "../platform/FileSystem.ts";
 import type { Host } from "../platform/Host.ts";
 import { SecureStore } from "../platform/SecureStore.ts";
+import { SQLite } from "../platform/SQLite.ts";
 
 // Every service and repository of the domain layer is created here, once, when the layer is loaded, and is
 // handed what it needs. Creating one opens no database, starts no timer and sends no request.
@@ -24,14 +30,39 @@ export function host() {
   return installedHost;
 }
 
+let prepareBackupFolder: () => Promise<unknown> = async () => {};
+
+/** The automatic backup waits for this, whoever starts the databases first. */
+export function installBackupFolder(prepare: () => Promise<unknown>) {
+  prepareBackupFolder = prepare;
+}
+
 const dataFolder = process.env.KORVAN_DATA_DIR;
 const installInfo = new InstallInfoService();
 
 export const files = new FileSystem({ dataFolder });
 export const secureStore = new SecureStore({ dataFolder, encryption: () => host().encryption });
 
+const databaseGate = new DatabaseGate();
+export const databases = new Database({
+  sqlite: new SQLite({ folder: process.env.KORVAN_DB_DIR }),
+  gate: databaseGate,
+});
+
+export const database = new DatabaseService({
+  databases,
+  gate: databaseGate,
+  legacyContactBook: new JsonToSqliteMigrator({ files }),
+  dailyBackup: new DailyBackup({
+    secureStore,
+    prepareFolder: () => prepareBackupFolder(),
+    createBackup: () => Promise.reject(new Error("Backups are not connected yet")),
+  }),
+  loadPreferences: () => preferences.load(),
+});
+
 const credentialsMirror = new CredentialsMirrorRepository({
-  openSharedDb: () => Promise.reject(new Error("The shared database is not open")),
+  openSharedDb: () => database.sharedDb(),
   crypto: new CredentialsCrypto({
     secret: APP_SECRET,
     getFirstInstallTime: () => installInfo.getFirstInstallTime(),

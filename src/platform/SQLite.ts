@@ -1,8 +1,11 @@
 import { AsyncLocalStorage } from "node:async_hooks";
+import { once } from "node:events";
 import { mkdirSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { backup, DatabaseSync, type SQLInputValue } from "node:sqlite";
+import { pathToFileURL } from "node:url";
+import { Worker } from "node:worker_threads";
 
 export type SQLiteValue = string | number | bigint | boolean | Uint8Array | null | undefined;
 
@@ -143,12 +146,38 @@ export class SQLiteDatabase {
  */
 export async function copyDatabase({ from, to }: { from: string; to: string }) {
   // On a connection of its own the engine copies one consistent state and keeps no statement waiting.
-  const source = new DatabaseSync(from, { timeout: LOCK_TIMEOUT_MS });
+  const source = openExisting(from);
   try {
     await backup(source, to, { rate: 2 ** 31 - 1 });
   } finally {
     source.close();
   }
+}
+
+/** Fails when the file is not a sound database. */
+export async function checkDatabase(path: string) {
+  // All of the file is read, which would hold up everything else for seconds.
+  const thread = new Worker(new URL("./checkDatabaseThread.ts", import.meta.url), { workerData: path });
+  const [damage] = await once(thread, "message");
+  if (damage) throw new Error(`The database is damaged: ${damage}`);
+}
+
+/** What the engine finds wrong with a database, null when nothing. Blocks until the whole file is read. */
+export function findDamage(path: string) {
+  const engine = openExisting(path);
+  try {
+    const finding = engine.prepare("PRAGMA quick_check(1)").get()?.quick_check;
+    return finding === "ok" ? null : String(finding);
+  } finally {
+    engine.close();
+  }
+}
+
+/** Opening by the path alone would create a missing file. */
+function openExisting(path: string) {
+  const address = pathToFileURL(path);
+  address.search = "mode=rw";
+  return new DatabaseSync(address, { timeout: LOCK_TIMEOUT_MS });
 }
 
 function bindable(parameters: SQLiteParameters): SQLInputValue[] {

@@ -1,0 +1,188 @@
+import type { SQLiteDatabase } from "../../../platform/SQLite.ts";
+import { type Database, DEFAULT_GROUP, sanitizeShortName } from "../../db/Database.ts";
+import type { DatabaseGate } from "../../db/DatabaseGate.ts";
+import type { JsonToSqliteMigrator } from "../../db/JsonToSqliteMigrator.ts";
+import { MigrationService } from "../../db/MigrationService.ts";
+import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { currentWindowGroup } from "../WindowGroupContext.ts";
+import type { DailyBackup } from "./DailyBackup.ts";
+
+export type DataStats = Record<
+  "organizations" | "contacts" | "phones" | "dialogs" | "messages" | "tags",
+  number
+>;
+
+type Needs = {
+  databases: Database;
+  gate: DatabaseGate;
+  legacyContactBook: JsonToSqliteMigrator;
+  dailyBackup: DailyBackup;
+  loadPreferences: () => Promise<{ activeGroupId: string | null }>;
+};
+
+/** Leads every call to the database of its group, opened and brought up to date on first use. */
+export class DatabaseService {
+  readonly #databases: Database;
+  readonly #gate: DatabaseGate;
+  readonly #legacyContactBook: JsonToSqliteMigrator;
+  readonly #dailyBackup: DailyBackup;
+  readonly #loadPreferences: Needs["loadPreferences"];
+
+  #start: Promise<void> | null = null;
+  #isStarted = false;
+  #shared: SQLiteDatabase | null = null;
+  /** A closed and reopened database is a new connection, so it is looked at again. */
+  readonly #groupMigrations = new WeakMap<SQLiteDatabase, Promise<void>>();
+
+  constructor({ databases, gate, legacyContactBook, dailyBackup, loadPreferences }: Needs) {
+    this.#databases = databases;
+    this.#gate = gate;
+    this.#legacyContactBook = legacyContactBook;
+    this.#dailyBackup = dailyBackup;
+    this.#loadPreferences = loadPreferences;
+  }
+
+  /** Starts the service once per process; a failed start is logged and not tried again. */
+  async init() {
+    await this.#gate.pass();
+    if (this.#isStarted) return;
+    this.#start ??= this.#startOnce();
+    await this.#start;
+  }
+
+  /** The database of the group that the call belongs to: the one its window is pinned to, else the active one. */
+  async groupDb(): Promise<SQLiteDatabase> {
+    return this.groupDbByName(currentWindowGroup() ?? (await this.#activeGroup()));
+  }
+
+  /** Without a name, and for the default group, this is the shared database. */
+  async groupDbByName(shortName: string | null | undefined): Promise<SQLiteDatabase> {
+    if (!shortName || sanitizeShortName(shortName) === DEFAULT_GROUP) return this.sharedDb();
+    await this.init();
+    const db = await this.#databases.openGroup(shortName);
+    let migration = this.#groupMigrations.get(db);
+    if (!migration) {
+      migration = MigrationService.apply(db, GROUP_MIGRATIONS).catch((error) => {
+        console.error(`[DatabaseService] Group migrations failed for ${shortName}:`, error);
+      });
+      this.#groupMigrations.set(db, migration);
+    }
+    await migration;
+    return db;
+  }
+
+  /** The database of what belongs to this computer and not to a group. */
+  async sharedDb(): Promise<SQLiteDatabase> {
+    await this.init();
+    if (!this.#shared) throw new Error("Не удалось открыть базу данных на этом компьютере");
+    return this.#shared;
+  }
+
+  /** How many documents each of the groups has on this computer; 0 for a group whose database fails. */
+  async documentsCountByGroup(shortNames: string[]): Promise<Record<string, number>> {
+    const counts: [string, number][] = [];
+    for (const shortName of shortNames) {
+      let count = 0;
+      try {
+        const db = await this.groupDbByName(shortName);
+        count = await countRows(db, "documents WHERE sync_state <> 'pending_delete'");
+      } catch (error) {
+        const message = errorMessage(error);
+        console.warn(`[DatabaseService.documentsCountByGroup] ${shortName} failed:`, message);
+      }
+      counts.push([shortName, count]);
+    }
+    return Object.fromEntries(counts);
+  }
+
+  /** Counts what is worth a backup; what cannot be counted is 0. */
+  async getDataStats(): Promise<DataStats> {
+    const stats = { organizations: 0, contacts: 0, phones: 0, dialogs: 0, messages: 0, tags: 0 };
+    const count = async (openDb: Promise<SQLiteDatabase>, tables: (keyof DataStats)[]) => {
+      const db = await openDb;
+      for (const table of tables) stats[table] = await countRows(db, table).catch(() => 0);
+    };
+    await count(this.sharedDb(), ["organizations", "contacts", "phones"]).catch((error) => {
+      console.warn("[DatabaseService.getDataStats] shared DB query failed:", errorMessage(error));
+    });
+    await count(this.groupDb(), ["dialogs", "messages", "tags"]).catch((error) => {
+      console.warn("[DatabaseService.getDataStats] group DB query failed:", errorMessage(error));
+    });
+    return stats;
+  }
+
+  /** Brings what stands in the write-ahead logs into the files of all open databases. */
+  async ensureWalCheckpointed() {
+    const shared = await this.sharedDb();
+    const result = await shared.getFirstAsync("PRAGMA wal_checkpoint(TRUNCATE)");
+    await this.#databases.checkpointAllGroups();
+    return result;
+  }
+
+  /**
+   * Closes every database while the task puts other files in their place. All calls wait until the shared
+   * database is open again, which it also is when the task or the opening of the new file has failed.
+   */
+  async replaceFiles<Result>(task: () => Promise<Result>): Promise<Result> {
+    await this.init();
+    return this.#gate.closeDuring(async () => {
+      console.log("[DatabaseService] Closing live DB...");
+      this.#shared = null;
+      await this.#databases.closeAllGroups();
+      await this.#databases.closeShared();
+      try {
+        const result = await task();
+        console.log("[DatabaseService] Reopening DB...");
+        await this.#openShared();
+        return result;
+      } catch (error) {
+        await this.#openShared().catch((reopenError) => {
+          console.error("[DatabaseService] Reopen after failed restore also failed:", reopenError);
+        });
+        throw error;
+      }
+    });
+  }
+
+  async #startOnce() {
+    try {
+      console.log("[DatabaseService] Opening SQLite...");
+      await this.#openShared();
+    } catch (error) {
+      console.error("[DatabaseService] Error initializing:", error);
+      this.#isStarted = true;
+      return;
+    }
+    try {
+      const { migrated } = await this.#legacyContactBook.run(await this.#databases.openShared());
+      if (migrated) console.log("[DatabaseService] JSON → SQLite migration complete");
+    } catch (error) {
+      console.warn("[DatabaseService] JSON migration failed (non-fatal):", error);
+    }
+    // The backup itself asks for databases, and must not wait for the start that is making it.
+    this.#isStarted = true;
+    console.log("[DatabaseService] Initialization complete");
+    await this.#dailyBackup.makeWhenDue();
+  }
+
+  async #openShared() {
+    this.#shared = await this.#databases.openShared();
+    await MigrationService.apply(this.#shared, MIGRATIONS);
+  }
+
+  async #activeGroup() {
+    try {
+      return (await this.#loadPreferences()).activeGroupId;
+    } catch (error) {
+      const message = errorMessage(error);
+      console.warn("[DatabaseService] PreferencesService load failed, fallback to shared:", message);
+      return null;
+    }
+  }
+}
+
+async function countRows(db: SQLiteDatabase, source: string) {
+  const row = await db.getFirstAsync<{ count: number }>(`SELECT COUNT(*) AS count FROM ${source}`);
+  return row?.count ?? 0;
+}

@@ -1,0 +1,4 @@
+import { parentPort, workerData } from "node:worker_threads";
+import { findDamage } from "./SQLite.ts";
+
+parentPort?.postMessage(findDamage(workerData));
