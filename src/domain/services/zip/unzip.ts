@@ -1,0 +1,81 @@
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { inflateRawSync } from "node:zlib";
+import {
+  findDirectory,
+  readDirectoryHeader,
+  storedBytes,
+  toBuffer,
+  type ZipEntryRecord,
+} from "./zipDirectory.ts";
+
+export type ZipEntry = ZipEntryRecord & { name: string };
+
+/** A few kilobytes can unpack to any amount of zeros, so what one entry may fill is limited. */
+const MAX_ENTRY_SIZE = 1024 ** 3;
+
+/** The files of an archive by name, in the order of its directory; the first of several with one name. */
+export function readZipBuffer(archive: Uint8Array) {
+  const files = new Map<string, Uint8Array>();
+  for (const entry of parseCentralDirectory(archive)) {
+    const name = fileName(entry);
+    if (name && !files.has(name)) files.set(name, entryData(archive, entry));
+  }
+  return files;
+}
+
+/** Unpacks an archive into a folder and answers the written paths, relative to the folder. */
+export function extractZipToDir(archivePath: string, folder: string) {
+  const archive = readFileSync(archivePath);
+  const written: string[] = [];
+  for (const entry of parseCentralDirectory(archive)) {
+    // A name that climbs out of the folder or starts at the root is put inside it.
+    const segments = fileName(entry)
+      .split("/")
+      .filter((segment) => !["", ".", ".."].includes(segment));
+    if (segments.length === 0) continue;
+    const target = join(folder, ...segments);
+    mkdirSync(dirname(target), { recursive: true });
+    writeFileSync(target, entryData(archive, entry));
+    written.push(segments.join("/"));
+  }
+  return written;
+}
+
+export function parseCentralDirectory(bytes: Uint8Array) {
+  const archive = toBuffer(bytes);
+  const directory = findDirectory(archive);
+  if (!directory) throw new Error("unzip: EOCD не найден (файл не zip?)");
+
+  const entries: ZipEntry[] = [];
+  let { offset } = directory;
+  let listedSize = 0;
+  for (let index = 0; index < directory.count; index += 1) {
+    const header = readDirectoryHeader(archive, offset);
+    if (header) listedSize += sizeWithin(archive, header.record);
+    // Entries that share their bytes would let a small archive unpack to more than any memory holds.
+    if (!header || listedSize > archive.length) throw new Error(`unzip: битый central directory @${offset}`);
+    entries.push({ name: header.name, ...header.record });
+    offset = header.nextOffset;
+  }
+  return entries;
+}
+
+/** The unpacked bytes of an entry; a stored one shares the archive's memory. */
+export function entryData(bytes: Uint8Array, entry: ZipEntry): Uint8Array {
+  const stored = storedBytes(toBuffer(bytes), entry);
+  if (!stored) throw new Error(`unzip: битый local header @${entry.localOffset}`);
+  if (entry.method === 0) return stored;
+  if (entry.method === 8) return inflateRawSync(stored, { maxOutputLength: MAX_ENTRY_SIZE });
+  throw new Error(`unzip: метод сжатия ${entry.method} не поддерживается`);
+}
+
+function sizeWithin(archive: Buffer, { localOffset, compSize }: ZipEntryRecord) {
+  return Math.max(0, Math.min(compSize, archive.length - localOffset));
+}
+
+/** The entry's name with "/" between its folders; the empty text for a folder. */
+function fileName({ name }: ZipEntry) {
+  const path = name.replaceAll("\\", "/");
+  return path.endsWith("/") ? "" : path;
+}
