@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { onChatEvent } from "../lib/desktopBridge.ts";
-import { errorText } from "../lib/errorText.ts";
 
 /**
  * Reads now, when `read` changes and after every event of the kind. Data stays undefined until the first answer and
@@ -17,7 +17,7 @@ export function useLiveData<Data>(read: () => Promise<Data>, eventKind?: string)
       const data = await read();
       if (turn === newest.current) setState({ data, error: null });
     } catch (error) {
-      if (turn === newest.current) setState((old) => ({ ...old, error: errorText(error) }));
+      if (turn === newest.current) setState((old) => ({ ...old, error: errorMessage(error) }));
     }
   }, [read]);
 

@@ -1,0 +1,32 @@
+import { callDomain } from "../lib/desktopBridge.ts";
+
+type OpenEntity = { kind: string; id: string };
+
+let openEntity: OpenEntity | null = null;
+let isFocused = true;
+let isStarted = false;
+
+/** Keeps the domain layer told whether the user looks at this window, and at what. */
+export function startPushUiContext() {
+  if (isStarted) return;
+  isStarted = true;
+  const reportFocus = (focused: boolean) => {
+    isFocused = focused;
+    report();
+  };
+  window.addEventListener("focus", () => reportFocus(true));
+  window.addEventListener("blur", () => reportFocus(false));
+  reportFocus(document.hasFocus());
+}
+
+/** What the window shows now; null for nothing that a notification could be about. */
+export function setPushUiEntity(kind: string | null, id: string | number | null) {
+  openEntity = kind === null || id === null ? null : { kind, id: String(id) };
+  report();
+}
+
+function report() {
+  const { kind = null, id = null } = openEntity ?? {};
+  // Without this report a notification is merely shown once too often.
+  callDomain("push.setUiContext", { kind, id, focused: isFocused }).catch(() => {});
+}

@@ -1,0 +1,33 @@
+import type { TabView } from "../../domain/utils/tabView.ts";
+
+const TAB_KEY = "#korvan-tab=";
+
+const POPOUT_VIEWS = [
+  "hub",
+  "dialogs",
+  "document",
+  "documents",
+  "articles",
+  "conferences",
+  "conference",
+  "tags",
+  "users",
+  "feed",
+];
+
+/** The tab with which a pop-out window starts; null in every other window. */
+export function readPopoutView(fragment: string): TabView | null {
+  if (!fragment.startsWith(TAB_KEY)) return null;
+  const [encoded = ""] = fragment.slice(TAB_KEY.length).split("&");
+  try {
+    const view = JSON.parse(decodeURIComponent(encoded));
+    return POPOUT_VIEWS.includes(view.name) ? view : null;
+  } catch {
+    return null;
+  }
+}
+
+/** The group to which a pop-out window is pinned. */
+export function readPinnedGroup(fragment: string) {
+  return /(?:^#?|&)korvan-group=([\w-]+)/.exec(fragment)?.[1] ?? null;
+}
