@@ -1,7 +1,6 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { once } from "node:events";
-import { mkdirSync } from "node:fs";
-import { rm } from "node:fs/promises";
+import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { backup, DatabaseSync, type SQLInputValue } from "node:sqlite";
 import { pathToFileURL } from "node:url";
@@ -44,9 +43,14 @@ export class SQLite {
   }
 
   async deleteDatabaseAsync(name: string) {
-    await this.#connections.get(name)?.closeAsync();
+    let connected = this.#connections.get(name);
+    while (connected) {
+      await connected.closeAsync();
+      connected = this.#connections.get(name);
+    }
     if (!this.#folder) return;
-    for (const ending of ["", "-wal", "-shm"]) await rm(this.#path(name) + ending, { force: true });
+    // All at once: whoever opened the file meanwhile would go on writing into one that is no longer there.
+    for (const ending of ["", "-wal", "-shm"]) rmSync(this.#path(name) + ending, { force: true });
   }
 
   #path(name: string) {
@@ -70,6 +74,10 @@ export class SQLiteDatabase {
     this.name = name;
     this.#engine = engine;
     this.#onClose = onClose;
+  }
+
+  get isOpen() {
+    return this.#engine.isOpen;
   }
 
   /** Runs any number of statements that take no parameters. */

@@ -72,7 +72,7 @@ export class Database {
   async #open(name: string) {
     await this.#gate.pass();
     const connected = this.#connections.get(name);
-    if (connected) return connected;
+    if (connected?.isOpen) return connected;
     let opening = this.#openings.get(name);
     if (!opening) {
       opening = this.#connect(name).finally(() => this.#openings.delete(name));

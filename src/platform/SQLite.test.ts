@@ -1,0 +1,74 @@
+import { writeFileSync } from "node:fs";
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import { setImmediate } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
+import { checkDatabase, copyDatabase, SQLite } from "./SQLite.ts";
+
+async function openNotes(folder?: string) {
+  const sqlite = new SQLite({ folder });
+  const db = await sqlite.openDatabaseAsync("notes.db");
+  await db.execAsync("PRAGMA journal_mode = WAL; CREATE TABLE notes (text TEXT UNIQUE)");
+  const add = (text: string | number | undefined) => db.runAsync("INSERT INTO notes VALUES (?)", [text]);
+  const texts = async () => (await db.getAllAsync("SELECT text FROM notes")).map((row) => row.text);
+  return { sqlite, db, add, texts };
+}
+
+test("values keep their kind", async () => {
+  const { add, texts } = await openNotes();
+  await add("05");
+  await add(5);
+  await add(2 ** 40);
+  await add(undefined);
+  expect(await texts()).toEqual(["05", "5", "1099511627776", null]);
+});
+
+test("a failed transaction takes back its own rows and nobody else's", async () => {
+  const { db, add, texts } = await openNotes();
+  const transaction = db.withTransactionAsync(async () => {
+    await add("inside");
+    await setImmediate();
+    await add("inside");
+  });
+  const outside = add("outside");
+  const next = db.withTransactionAsync(() => add("next"));
+
+  await expect(transaction).rejects.toThrow("UNIQUE");
+  await Promise.all([outside, next]);
+  expect(await texts()).toEqual(["outside", "next"]);
+});
+
+test("a copy holds what still stands in the log of an open database", async () => {
+  const folder = temporaryFolder();
+  const { add } = await openNotes(folder);
+  await add("kept");
+  await copyDatabase({ from: join(folder, "notes.db"), to: join(folder, "copy.db") });
+  await checkDatabase(join(folder, "copy.db"));
+
+  const copy = await new SQLite({ folder }).openDatabaseAsync("copy.db");
+  expect(await copy.getAllAsync("SELECT text FROM notes")).toEqual([{ text: "kept" }]);
+  await copy.closeAsync();
+});
+
+test("only a sound database passes the check, and looking for a missing one creates none", async () => {
+  const folder = temporaryFolder();
+  writeFileSync(join(folder, "text.db"), "not a database".repeat(100));
+  await expect(checkDatabase(join(folder, "text.db"))).rejects.toThrow("not a database");
+  await expect(checkDatabase(join(folder, "missing.db"))).rejects.toThrow("unable to open");
+  await expect(
+    copyDatabase({ from: join(folder, "missing.db"), to: join(folder, "b.db") }),
+  ).rejects.toThrow();
+  expect(await readdir(folder)).toEqual(["text.db"]);
+});
+
+test("a deleted database leaves no file and begins anew", async () => {
+  const folder = temporaryFolder();
+  const { sqlite, add } = await openNotes(folder);
+  await add("old");
+  await sqlite.deleteDatabaseAsync("notes.db");
+  expect(await readdir(folder)).toEqual([]);
+  const db = await sqlite.openDatabaseAsync("notes.db");
+  expect(await db.getFirstAsync("SELECT name FROM sqlite_schema")).toBeNull();
+  await db.closeAsync();
+});
