@@ -2,6 +2,11 @@ import { CredentialsMirrorRepository } from "../domain/db/CredentialsMirrorRepos
 import { Database } from "../domain/db/Database.ts";
 import { DatabaseGate } from "../domain/db/DatabaseGate.ts";
 import { JsonToSqliteMigrator } from "../domain/db/JsonToSqliteMigrator.ts";
+import { BackupFolder } from "../domain/services/backup/BackupFolder.ts";
+import { BackupPreview } from "../domain/services/backup/BackupPreview.ts";
+import { BackupRestore } from "../domain/services/backup/BackupRestore.ts";
+import { BackupService } from "../domain/services/backup/BackupService.ts";
+import { CredentialsCompanion } from "../domain/services/backup/CredentialsCompanion.ts";
 import { DailyBackup } from "../domain/services/database/DailyBackup.ts";
 import { DatabaseService } from "../domain/services/database/DatabaseService.ts";
 import { GroupCredentialsStore } from "../domain/services/GroupCredentialsStore.ts";
@@ -43,11 +48,9 @@ const installInfo = new InstallInfoService();
 export const files = new FileSystem({ dataFolder });
 export const secureStore = new SecureStore({ dataFolder, encryption: () => host().encryption });
 
+const sqlite = new SQLite({ folder: process.env.KORVAN_DB_DIR });
 const databaseGate = new DatabaseGate();
-export const databases = new Database({
-  sqlite: new SQLite({ folder: process.env.KORVAN_DB_DIR }),
-  gate: databaseGate,
-});
+export const databases = new Database({ sqlite, gate: databaseGate });
 
 export const database = new DatabaseService({
   databases,
@@ -56,7 +59,7 @@ export const database = new DatabaseService({
   dailyBackup: new DailyBackup({
     secureStore,
     prepareFolder: () => prepareBackupFolder(),
-    createBackup: () => Promise.reject(new Error("Backups are not connected yet")),
+    createBackup: () => backups.createDailyBackup(),
   }),
   loadPreferences: () => preferences.load(),
 });
@@ -72,3 +75,21 @@ const credentialsMirror = new CredentialsMirrorRepository({
 export const preferences = new PreferencesService({ secureStore, mirror: credentialsMirror });
 export const groupCredentials = new GroupCredentialsStore({ secureStore, mirror: credentialsMirror });
 export const savrionCredentials = new SavrionCredentials({ secureStore });
+
+export const backupFolder = new BackupFolder({ files, secureStore });
+export const backupPreview = new BackupPreview({ files, sqlite });
+const credentialsCompanion = new CredentialsCompanion({ files, secureStore, preferences, groupCredentials });
+export const backups = new BackupService({
+  files,
+  folder: backupFolder,
+  credentials: credentialsCompanion,
+  preferences,
+  getDataStats: () => database.getDataStats(),
+});
+export const backupRestore = new BackupRestore({
+  files,
+  sqlite,
+  database,
+  backups,
+  credentials: credentialsCompanion,
+});

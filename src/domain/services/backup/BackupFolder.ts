@@ -1,0 +1,150 @@
+import type { FileSystem } from "../../../platform/FileSystem.ts";
+import type { SecureStore } from "../../../platform/SecureStore.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { storedText } from "../storedText.ts";
+import {
+  type BackupCategory,
+  CATEGORY_RETENTION,
+  companionOf,
+  getCategoryFromFileName,
+  hasTimestamp,
+  isMainFile,
+  parseDateFromFileName,
+  VALID_CATEGORIES,
+} from "./backupNames.ts";
+
+/** `date` is ISO text, read from the name; `uri` is the folder followed by the name. */
+export type BackupEntry = { uri: string; fileName: string; date: string; sizeBytes: number };
+
+const LOCATION_KEY = "qel_backup_dir_uri";
+const MAX_BACKUPS = 20;
+
+/** Where the backups lie, and what is there. A folder's location ends with "/". */
+export class BackupFolder {
+  readonly #files: FileSystem;
+  readonly #secureStore: SecureStore;
+  readonly #readLocation: () => Promise<string | null>;
+
+  constructor({ files, secureStore }: { files: FileSystem; secureStore: SecureStore }) {
+    this.#files = files;
+    this.#secureStore = secureStore;
+    this.#readLocation = storedText(secureStore, LOCATION_KEY, "BackupService");
+  }
+
+  async setBackupDirectory(uri: string) {
+    if (uri) await this.#secureStore.setItemAsync(LOCATION_KEY, uri);
+  }
+
+  /** The stored folder; without one a folder among the application's own documents, made when missing. */
+  async location() {
+    return (await this.#storedLocation()) ?? (await this.#defaultLocation());
+  }
+
+  /** Newest first. */
+  async list(): Promise<BackupEntry[]> {
+    const stored = await this.#storedLocation();
+    if (stored) return await this.listDirectory(stored);
+    const backups = await this.listDirectory(await this.#defaultLocation());
+    return backups.length > 0 ? backups : await this.listDirectory(this.#fallbackLocation());
+  }
+
+  async listDirectory(location: string): Promise<BackupEntry[]> {
+    const { exists } = await this.#files.getInfoAsync(location);
+    if (!exists) return [];
+    const names = await this.#files.readDirectoryAsync(location);
+    const backups = names.filter(isMainFile).map(async (fileName) => {
+      const uri = location + fileName;
+      const { size } = await this.#files.getInfoAsync(uri);
+      return { uri, fileName, date: parseDateFromFileName(fileName).toISOString(), sizeBytes: size };
+    });
+    return (await Promise.all(backups)).sort((a, b) => Date.parse(b.date) - Date.parse(a.date));
+  }
+
+  async listCategory(category: BackupCategory) {
+    if (!VALID_CATEGORIES.includes(category)) {
+      throw new Error(`Unknown category: ${category}. Valid: ${VALID_CATEGORIES.join(", ")}`);
+    }
+    return (await this.list()).filter((backup) => isOfCategory(backup, category));
+  }
+
+  /** Thins out each category to its newest backups. */
+  async purgeOldExcept() {
+    const backups = await this.list();
+    const surplus = VALID_CATEGORIES.flatMap((category) =>
+      backups.filter((backup) => isOfCategory(backup, category)).slice(CATEGORY_RETENTION[category]),
+    ).filter(hasOwnTime);
+    let deleted = 0;
+    for (const backup of surplus) {
+      const { fileName } = backup;
+      try {
+        await this.delete(backup);
+        deleted++;
+        const category = getCategoryFromFileName(fileName);
+        console.log(`[BackupService.purgeOldExcept] deleted ${category}: ${fileName}`);
+      } catch (error) {
+        const message = errorMessage(error);
+        console.warn(`[BackupService.purgeOldExcept] could not delete ${fileName}: ${message}`);
+      }
+    }
+    return { deleted, kept: backups.length - surplus.length };
+  }
+
+  /** Leaves the newest backups of the whole folder, whatever their categories. */
+  async cleanOldBackups() {
+    const surplus = (await this.list()).slice(MAX_BACKUPS).filter(hasOwnTime);
+    for (const backup of surplus) {
+      try {
+        await this.delete(backup);
+        console.log("[BackupService] Deleted old backup:", backup.fileName);
+      } catch (error) {
+        console.warn(`[BackupService] Could not delete ${backup.fileName}: ${errorMessage(error)}`);
+      }
+    }
+  }
+
+  /** Removes a backup with everything that belongs to it. What cannot be removed beside it does no harm. */
+  async delete({ uri, fileName }: { uri: string; fileName: string }) {
+    const location = uri.slice(0, -fileName.length);
+    await this.#files.deleteAsync(uri);
+    const endings = [".creds.json", ".groups.json", ".db-wal", ".db-shm", ".db-journal"];
+    const names = await this.#files.readDirectoryAsync(location).catch(() => []);
+    const groupFiles = names.filter(
+      (name) => name.startsWith(companionOf(fileName, "_group_")) && /\.db(-wal|-shm|-journal)?$/.test(name),
+    );
+    const companions = [
+      ...endings.map((ending) => companionOf(uri, ending)),
+      ...groupFiles.map((name) => location + name),
+    ];
+    for (const companion of companions) await this.#files.deleteAsync(companion).catch(() => {});
+  }
+
+  async #storedLocation() {
+    const location = await this.#readLocation();
+    if (!location) return null;
+    return location.endsWith("/") ? location : `${location}/`;
+  }
+
+  async #defaultLocation() {
+    const location = `file://${this.#files.documentDirectory}Korvan/Бэкапы/`;
+    try {
+      await this.#files.makeDirectoryAsync(location);
+      return location;
+    } catch (error) {
+      console.warn("[BackupService] app backups folder unavailable:", errorMessage(error));
+      return this.#fallbackLocation();
+    }
+  }
+
+  #fallbackLocation() {
+    return `${this.#files.documentDirectory}backups/`;
+  }
+}
+
+function isOfCategory({ fileName }: BackupEntry, category: BackupCategory) {
+  return getCategoryFromFileName(fileName) === category;
+}
+
+/** A name without a time stamp was given by the user, and his copy is never cleared away. */
+function hasOwnTime({ fileName }: BackupEntry) {
+  return hasTimestamp(fileName);
+}

@@ -1,0 +1,146 @@
+import type { FileSystem } from "../../../platform/FileSystem.ts";
+import type { SQLite } from "../../../platform/SQLite.ts";
+import { groupDbName, SHARED_DB_NAME } from "../../db/Database.ts";
+import { type Migration, MigrationService } from "../../db/MigrationService.ts";
+import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
+import { createQueue } from "../../utils/createQueue.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import type { DatabaseService } from "../database/DatabaseService.ts";
+import type { BackupService } from "./BackupService.ts";
+import { groupCompanionOf, manifestOf } from "./backupNames.ts";
+import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
+import { copyDatabaseFiles, databasesFolder } from "./databaseFiles.ts";
+
+type Needs = {
+  files: FileSystem;
+  sqlite: SQLite;
+  database: DatabaseService;
+  backups: BackupService;
+  credentials: CredentialsCompanion;
+};
+
+/** Puts a backup in the place of all data of this computer. */
+export class BackupRestore {
+  readonly #files: FileSystem;
+  readonly #sqlite: SQLite;
+  readonly #database: DatabaseService;
+  readonly #backups: BackupService;
+  readonly #credentials: CredentialsCompanion;
+  readonly #inTurn = createQueue();
+
+  constructor({ files, sqlite, database, backups, credentials }: Needs) {
+    this.#files = files;
+    this.#sqlite = sqlite;
+    this.#database = database;
+    this.#backups = backups;
+    this.#credentials = credentials;
+  }
+
+  /** Saves the present state first. When this fails, the data are what they were. */
+  restoreFromBackup(backupUri: string) {
+    return this.#inTurn(() => this.#restore(backupUri));
+  }
+
+  async #restore(backupUri: string) {
+    await this.#database.init();
+    console.log("[DatabaseService] restoreFromBackup start:", backupUri);
+    const { uri: autoBackupUri } = await this.#backups.createBackupBeforeRestore();
+    console.log("[DatabaseService] Auto-backup created:", autoBackupUri);
+
+    // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
+    await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS);
+    const groups = await this.#prepareGroups(backupUri);
+    const groupsRestored = await this.#database.replaceFiles(async () => {
+      await this.#putInPlace(SHARED_DB_NAME);
+      return await this.#putGroupsInPlace(groups);
+    });
+
+    // The copies in the database are written along, so it has to be open again.
+    const credsRestored = await this.#credentials.restore(backupUri);
+    console.log("[DatabaseService] Creds restore:", credsRestored ? "ok" : "no sidecar");
+    console.log("[DatabaseService] restoreFromBackup complete");
+    return { autoBackupUri, credsRestored, groupsRestored };
+  }
+
+  /** Copies a file of the backup next to the database that it will replace, and makes it ready for use. */
+  async #prepare(backupFile: string, dbName: string, migrations: readonly Migration[]) {
+    const name = preparedName(dbName);
+    const path = databasesFolder(this.#files) + name;
+    await this.#sqlite.deleteDatabaseAsync(name);
+    try {
+      await copyDatabaseFiles(this.#files, { from: backupFile, to: path });
+      const db = await this.#sqlite.openDatabaseAsync(name);
+      try {
+        const check = await db.getFirstAsync<{ quick_check: string }>("PRAGMA quick_check(1)");
+        if (check?.quick_check !== "ok") throw new Error(`Копия повреждена: ${check?.quick_check}`);
+        await MigrationService.apply(db, migrations);
+      } finally {
+        await db.closeAsync();
+      }
+    } catch (error) {
+      await this.#sqlite.deleteDatabaseAsync(name);
+      throw error;
+    }
+  }
+
+  /** The short names of the groups that can be restored. */
+  async #prepareGroups(backupUri: string) {
+    const prepared: string[] = [];
+    for (const shortName of await this.#readManifest(backupUri)) {
+      try {
+        const companion = groupCompanionOf(backupUri, shortName);
+        await this.#prepare(companion, groupDbName(shortName), GROUP_MIGRATIONS);
+        prepared.push(shortName);
+      } catch (error) {
+        logGroupFailure(shortName, error);
+      }
+    }
+    return prepared;
+  }
+
+  async #putGroupsInPlace(shortNames: string[]) {
+    const restored: string[] = [];
+    for (const shortName of shortNames) {
+      try {
+        await this.#putInPlace(groupDbName(shortName));
+        restored.push(shortName);
+      } catch (error) {
+        logGroupFailure(shortName, error);
+      }
+    }
+    if (restored.length > 0) console.log("[DatabaseService] Group DBs restored: " + restored.join(", "));
+    return restored;
+  }
+
+  async #putInPlace(dbName: string) {
+    const path = databasesFolder(this.#files) + dbName;
+    // A log of the old database would be taken for one of the new.
+    for (const ending of ["-wal", "-shm"]) await this.#files.deleteAsync(path + ending);
+    await this.#files.moveAsync({ from: databasesFolder(this.#files) + preparedName(dbName), to: path });
+  }
+
+  /** Without a readable list the backup has no groups. */
+  async #readManifest(backupUri: string) {
+    try {
+      const { groups = [] } = JSON.parse(await this.#files.readAsStringAsync(manifestOf(backupUri)));
+      const names: string[] = groups.map(String);
+      return names.map(shortNameOf).filter((shortName) => /^[a-z0-9_-]+$/.test(shortName));
+    } catch {
+      return [];
+    }
+  }
+}
+
+/** A short name may itself contain what divides it from the name of the backup. */
+function shortNameOf(companion: string) {
+  const [, ...parts] = companion.replace(/\.db$/, "").split("_group_");
+  return parts.join("_group_");
+}
+
+function preparedName(dbName: string) {
+  return `${dbName}.tmp`;
+}
+
+function logGroupFailure(shortName: string, error: unknown) {
+  console.warn(`[DatabaseService] group DB restore ${shortName} failed (non-fatal):`, errorMessage(error));
+}

@@ -1,0 +1,177 @@
+import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
+import { replaceFile } from "../../../platform/replaceFile.ts";
+import { copyDatabase } from "../../../platform/SQLite.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import type { DataStats } from "../database/DatabaseService.ts";
+import type { BackupMeta, PreferencesService } from "../PreferencesService.ts";
+import type { BackupFolder } from "./BackupFolder.ts";
+import { formatTimestamp, groupCompanionOf, manifestOf } from "./backupNames.ts";
+import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
+import { copyDatabaseFiles, listGroupDatabases, sharedDbPath } from "./databaseFiles.ts";
+
+export type CreatedBackup = {
+  uri: string;
+  fileName: string;
+  sizeBytes: number;
+  /** ISO text. */
+  date: string;
+  credsSidecarUri: string | null;
+  groupSidecars: string[];
+};
+
+type Needs = {
+  files: FileSystem;
+  folder: BackupFolder;
+  credentials: CredentialsCompanion;
+  preferences: PreferencesService;
+  getDataStats: () => Promise<DataStats>;
+};
+
+type CopyFile = (from: string, to: string) => Promise<void>;
+
+type Update = { fromVersion?: string | null; toVersion?: string | null };
+
+/**
+ * Copies the databases of this computer into the backups folder. The shared database is the backup; the databases
+ * of the groups, a list of them and the credentials lie beside it, and it stands also without them.
+ */
+export class BackupService {
+  readonly #files: FileSystem;
+  readonly #folder: BackupFolder;
+  readonly #credentials: CredentialsCompanion;
+  readonly #preferences: PreferencesService;
+  readonly #getDataStats: Needs["getDataStats"];
+
+  constructor({ files, folder, credentials, preferences, getDataStats }: Needs) {
+    this.#files = files;
+    this.#folder = folder;
+    this.#credentials = credentials;
+    this.#preferences = preferences;
+    this.#getDataStats = getDataStats;
+  }
+
+  async createBackup({ includeCredentials = true } = {}) {
+    const fileName = `qel_backup_${formatTimestamp()}.db`;
+    return await this.#create(fileName, { includeCredentials });
+  }
+
+  /** The one that the application makes by itself; the older ones are thinned out afterwards. */
+  async createDailyBackup() {
+    const backup = await this.#create(`qel_backup_auto_${formatTimestamp()}.db`);
+    await this.#purge("createDailyBackup");
+    return backup;
+  }
+
+  /** Saves what a restore is about to replace, also files that the database engine cannot read any more. */
+  async createBackupBeforeRestore() {
+    const fileName = `qel_backup_${formatTimestamp()}.db`;
+    return await this.#create(fileName, { copyFile: (from, to) => this.#copyEvenIfDamaged(from, to) });
+  }
+
+  createPreUpdateBackup({ fromVersion = null, toVersion = null }: Update = {}) {
+    const versions = `v${fromVersion ?? 0}_to_v${toVersion ?? 0}`;
+    return this.#backUpForUpdate(`pre_update_${versions}`, ({ uri }) => ({
+      uri,
+      from_version: fromVersion,
+      to_version: toVersion,
+      created_at: Date.now(),
+      type: "pre_update",
+    }));
+  }
+
+  createPostInstallBackup({
+    fromVersion = null,
+    toVersion = null,
+    isReinstall = false,
+  }: Update & { isReinstall?: boolean } = {}) {
+    const versions = `v${fromVersion ?? 0}_to_v${toVersion ?? 0}`;
+    const kind = `post_install_${versions}${isReinstall ? "_reinstall" : ""}`;
+    return this.#backUpForUpdate(kind, ({ uri, fileName }) => ({
+      uri,
+      fileName,
+      from_version: fromVersion,
+      to_version: toVersion,
+      created_at: Date.now(),
+      type: isReinstall ? "post_install_reinstall" : "post_install",
+    }));
+  }
+
+  async #backUpForUpdate(kind: string, describe: (backup: CreatedBackup) => BackupMeta) {
+    const stats = await this.#getDataStats();
+    if (Object.values(stats).every((count) => count === 0))
+      return { skipped: true, reason: "no_data" } as const;
+    const backup = await this.#create(`qel_backup_${kind}_${formatTimestamp()}.db`);
+    const meta = describe(backup);
+    await this.#preferences.save({ lastBackupAt: meta.created_at, lastBackupMeta: meta });
+    await this.#purge("createUpdateBackup");
+    const { uri, fileName, credsSidecarUri, groupSidecars } = backup;
+    return { uri, fileName, skipped: false, credsSidecarUri, groupSidecars, meta } as const;
+  }
+
+  async #create(
+    fileName: string,
+    { includeCredentials = true, copyFile = copyWhole } = {},
+  ): Promise<CreatedBackup> {
+    const location = await this.#folder.location();
+    await this.#files.makeDirectoryAsync(location);
+    const uri = location + fileName;
+    await copyFile(sharedDbPath(this.#files), uri);
+    const groupSidecars = await this.#copyGroups(location, fileName, copyFile);
+    const credsSidecarUri = includeCredentials ? await this.#writeCredentials(uri) : null;
+    const { size } = await this.#files.getInfoAsync(uri);
+    console.log(`[BackupService] Backup created: ${fileName}${credsSidecarUri ? " (+creds)" : ""}`);
+    const date = new Date().toISOString();
+    return { uri, fileName, sizeBytes: size, date, credsSidecarUri, groupSidecars };
+  }
+
+  /** The names of the copies made; a restore finds them through the list that is written last. */
+  async #copyGroups(location: string, fileName: string, copyFile: CopyFile) {
+    const copies: string[] = [];
+    for (const { shortName, path } of await listGroupDatabases(this.#files)) {
+      const copy = groupCompanionOf(fileName, shortName);
+      try {
+        await copyFile(path, location + copy);
+        copies.push(copy);
+      } catch (error) {
+        const message = errorMessage(error);
+        console.warn(`[BackupService] group sidecar ${shortName} failed (non-fatal):`, message);
+      }
+    }
+    if (copies.length > 0) {
+      const manifest = JSON.stringify({ groups: copies });
+      await this.#files.writeAsStringAsync(location + manifestOf(fileName), manifest).catch((error) => {
+        console.warn("[BackupService] groups manifest failed (non-fatal):", errorMessage(error));
+      });
+    }
+    return copies;
+  }
+
+  async #writeCredentials(uri: string) {
+    try {
+      return await this.#credentials.write(uri);
+    } catch (error) {
+      console.warn("[BackupService] Creds sidecar failed (non-fatal):", errorMessage(error));
+      return null;
+    }
+  }
+
+  async #copyEvenIfDamaged(from: string, to: string) {
+    try {
+      await copyWhole(from, to);
+    } catch (error) {
+      console.warn("[BackupService] The database is saved as it is:", from, errorMessage(error));
+      await copyDatabaseFiles(this.#files, { from, to });
+    }
+  }
+
+  async #purge(operation: string) {
+    await this.#folder.purgeOldExcept().catch((error) => {
+      console.warn(`[BackupService.${operation}] purge failed (non-fatal):`, errorMessage(error));
+    });
+  }
+}
+
+/** With every committed row, also of a database that nobody has opened since its changes were written. */
+async function copyWhole(from: string, to: string) {
+  await replaceFile(toPath(to), (temporaryPath) => copyDatabase({ from, to: temporaryPath }));
+}

@@ -1,0 +1,35 @@
+import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
+import { replaceFile } from "../../../platform/replaceFile.ts";
+import { SHARED_DB_NAME } from "../../db/Database.ts";
+
+export type GroupDatabase = { shortName: string; path: string };
+
+const GROUP_DB = /^qel_([a-z0-9_-]+)\.db$/;
+
+/** The folder of the shared database and of those of all groups; it ends with "/". */
+export function databasesFolder(files: FileSystem) {
+  return `${files.documentDirectory}SQLite/`;
+}
+
+export function sharedDbPath(files: FileSystem) {
+  return databasesFolder(files) + SHARED_DB_NAME;
+}
+
+/** Every group with data on this computer, also one that is no longer connected. */
+export async function listGroupDatabases(files: FileSystem): Promise<GroupDatabase[]> {
+  const folder = databasesFolder(files);
+  // Without the folder there is no group yet.
+  const names = await files.readDirectoryAsync(folder).catch(() => []);
+  return names.flatMap((name) => {
+    const shortName = GROUP_DB.exec(name)?.[1];
+    return shortName ? [{ shortName, path: folder + name }] : [];
+  });
+}
+
+/** Copies a closed or unreadable database byte by byte, with the changes that only its log holds. */
+export async function copyDatabaseFiles(files: FileSystem, { from, to }: { from: string; to: string }) {
+  // The log goes first, so that the copy never stands there without it.
+  const { exists: hasLog } = await files.getInfoAsync(`${from}-wal`);
+  if (hasLog) await files.copyAsync({ from: `${from}-wal`, to: `${to}-wal` });
+  await replaceFile(toPath(to), (temporaryPath) => files.copyAsync({ from, to: temporaryPath }));
+}

@@ -1,0 +1,99 @@
+import { mkdir } from "node:fs/promises";
+import { join, sep } from "node:path";
+import { isMainFile } from "../domain/services/backup/backupNames.ts";
+import { databasesFolder } from "../domain/services/backup/databaseFiles.ts";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { initDomain } from "./initDomain.ts";
+import {
+  backupFolder,
+  backupPreview,
+  backupRestore,
+  backups,
+  database,
+  files,
+  groupManager,
+  host,
+  preferences,
+} from "./services.ts";
+import { announceGroupsChanged } from "./sinks.ts";
+
+type BackupRef = { uri?: string; fileName?: string } | null | undefined;
+
+const MONTH_MS = 30 * 24 * 60 * 60 * 1000;
+const NO_FILE_CHOSEN = "Не выбран файл копии";
+
+export async function backupsList() {
+  await initDomain();
+  const { displayPath } = await ensureDesktopBackupDir();
+  return { dir: displayPath, items: await backupFolder.list() };
+}
+
+export async function backupsCreate() {
+  await initDomain();
+  await ensureDesktopBackupDir();
+  const backup = await backups.createBackup();
+  await backupFolder.purgeOldExcept().catch((error) => {
+    console.warn("[backups] purge failed (non-fatal):", errorMessage(error));
+  });
+  const now = Date.now();
+  await preferences.save({
+    lastBackupAt: now,
+    lastBackupMeta: { uri: backup.uri, created_at: now, type: "manual" },
+  });
+  return backup;
+}
+
+export async function backupsRestore(payload: BackupRef) {
+  await initDomain();
+  if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
+  const result = await backupRestore.restoreFromBackup(payload.uri);
+  await preferences.setLastRestoreAt(Date.now());
+  announceGroupsChanged();
+  return result;
+}
+
+/** Deletes only what the list shows: a backup in the backups folder, by its bare file name. */
+export async function backupsDelete(payload: BackupRef) {
+  await initDomain();
+  const { uri, fileName } = payload ?? {};
+  if (!uri || !fileName) throw new Error(NO_FILE_CHOSEN);
+  const { fileUri } = await ensureDesktopBackupDir();
+  const isBareName = !/[\\/]/.test(fileName);
+  const isInFolder = uri.replaceAll(sep, "/") === fileUri + fileName;
+  if (!isBareName || !isInFolder || !isMainFile(fileName)) throw new Error(NO_FILE_CHOSEN);
+  await backupFolder.delete({ uri, fileName });
+  return { ok: true };
+}
+
+export async function backupsPreview(payload: BackupRef) {
+  await initDomain();
+  if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
+  return await backupPreview.count(payload.uri);
+}
+
+/** At the start: offers the last backup when everything is gone, or tells that only the sign-ins are. */
+export async function backupsCheckRecovery() {
+  await initDomain();
+  const { dialogs, messages, tags, contacts, organizations } = await database.getDataStats();
+  const connections = await groupManager.listConnections().catch(() => []);
+  const names = await files.readDirectoryAsync(databasesFolder(files)).catch(() => []);
+  const groupDbs = names.filter((name) => /^qel_[a-z0-9_.-]+\.db$/i.test(name)).length;
+  if (connections.length > 0) return {};
+
+  const isEmpty = [dialogs, messages, tags, contacts, organizations].every((count) => count === 0);
+  if (isEmpty && groupDbs === 0) {
+    const backup = await preferences.getLastBackupMeta();
+    const isRecent = Date.now() - (backup?.created_at ?? 0) < MONTH_MS;
+    return backup?.uri && isRecent ? { recovery: { backup } } : {};
+  }
+  return dialogs > 0 || groupDbs > 0 ? { secureStoreWarning: { dialogs, groupDbs } } : {};
+}
+
+/** Makes the user's backups folder and keeps its place, so that every backup goes there. */
+export async function ensureDesktopBackupDir() {
+  const displayPath = join(host().documentsFolder, "Korvan", "Бэкапы");
+  await mkdir(displayPath, { recursive: true });
+  const fileUri = `${displayPath.replaceAll(sep, "/")}/`;
+  await backupFolder.setBackupDirectory(fileUri);
+  return { displayPath, fileUri };
+}
