@@ -1,0 +1,109 @@
+import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
+import type { TabView } from "../../src/domain/utils/tabView.ts";
+import { CHANNELS } from "../bridge/channels.ts";
+import type { DesktopShell, DesktopWindow, Point, WindowOptions } from "../desktop/DesktopShell.ts";
+import { buildContextMenuItems } from "./contextMenu.ts";
+import { developmentAddress, isOwnPage } from "./pageAddress.ts";
+import { guardPage } from "./pageGuard.ts";
+import { reloadAfterCrash } from "./reloadAfterCrash.ts";
+import type { WindowRegistry } from "./WindowRegistry.ts";
+import { persistWindowBounds, readWindowBounds, type SavedBounds } from "./windowBounds.ts";
+
+/** A tab that gets a window of its own. */
+export type Popout = {
+  view: TabView;
+  title: string;
+  /** The window's calls belong to this group, whichever one is active elsewhere. */
+  group: string | null;
+  /** Where the user dropped the tab. */
+  at?: Point | null;
+};
+
+const MAIN_SIZE = { width: 1280, height: 800 };
+const POPOUT_SIZE = { width: 1024, height: 720 };
+/** The drop point lies in the middle of the new window's top strip. */
+const GRIP = { x: POPOUT_SIZE.width / 2, y: 16 };
+const BESIDE_MAIN_PX = 40;
+
+/** Opens the main window, or a window for one tab. */
+export function createWindow(shell: DesktopShell, windows: WindowRegistry, popout?: Popout) {
+  return popout ? createPopoutWindow(shell, windows, popout) : createMainWindow(shell, windows);
+}
+
+function createMainWindow(shell: DesktopShell, windows: WindowRegistry) {
+  const saved = readWindowBounds(shell);
+  const window = shell.createWindow({ ...placeAndSize(saved), title: "Korvan" });
+  windows.setMainWindow(window);
+  if (saved?.maximized) window.maximize();
+  persistWindowBounds(shell, window);
+
+  window.on("closed", () => {
+    windows.forget(window.pageId);
+    const others = shell.windows().length;
+    if (others > 0) diagFileLog("lifecycle", `main window closed, other windows open: ${others}`);
+  });
+  equip(shell, window, "");
+  return window;
+}
+
+function placeAndSize(saved: SavedBounds | null) {
+  const place = saved?.x === undefined || saved.y === undefined ? {} : { x: saved.x, y: saved.y };
+  return {
+    ...place,
+    width: saved?.width || MAIN_SIZE.width,
+    height: saved?.height || MAIN_SIZE.height,
+  };
+}
+
+function createPopoutWindow(shell: DesktopShell, windows: WindowRegistry, popout: Popout) {
+  const { view, group } = popout;
+  const title = popout.title || (group ? `Korvan — ${group}` : "Korvan");
+  const window = shell.createWindow({ ...popoutPlace(windows, popout.at), ...POPOUT_SIZE, title });
+  const { pageId } = window;
+  // Before the page loads, so that already its first calls belong to the group.
+  if (group) windows.windowGroups.set(pageId, group);
+
+  window.on("closed", () => {
+    const liveTabs = windows.popoutLiveTabs.get(pageId);
+    windows.forget(pageId);
+    const items = liveTabs?.length ? liveTabs : [{ view, title: popout.title }];
+    windows.mainWindow?.send(CHANNELS.tabsReturn, { items, group });
+  });
+  equip(shell, window, pageFragment(view, group));
+  return window;
+}
+
+function popoutPlace(windows: WindowRegistry, at?: Point | null): Pick<WindowOptions, "x" | "y"> {
+  if (at) return { x: Math.round(at.x - GRIP.x), y: Math.round(at.y - GRIP.y) };
+  const main = windows.mainWindow?.bounds();
+  return main ? { x: main.x + BESIDE_MAIN_PX, y: main.y + BESIDE_MAIN_PX } : {};
+}
+
+function pageFragment(view: TabView, group: string | null) {
+  const tab = `korvan-tab=${encodeURIComponent(JSON.stringify(view))}`;
+  return group ? `${tab}&korvan-group=${encodeURIComponent(group)}` : tab;
+}
+
+/** What every application window carries for its life. */
+function equip(shell: DesktopShell, window: DesktopWindow, fragment: string) {
+  const development = developmentAddress(shell.process);
+  guardPage(shell, window, (url) => isOwnPage(url, development));
+  reloadAfterCrash(window);
+
+  window.on("full-screen-changed", ({ on }) => {
+    window.send(CHANNELS.chatEvent, { kind: "fullscreen", payload: { on } });
+  });
+  window.on("context-menu", (target) => {
+    const items = buildContextMenuItems(target);
+    if (items.length > 0) window.popUpMenu(items);
+  });
+
+  // A zoom remembered from an earlier run would multiply the chosen text size.
+  const stopWaiting = window.on("page-loaded", () => {
+    stopWaiting();
+    window.setPageZoom(1);
+  });
+  window.load({ fragment, developmentAddress: development }).catch((error: Error) => {
+    diagFileLog("lifecycle", `window ${window.id}: page not loaded: ${error.message}`);
+  });
+}

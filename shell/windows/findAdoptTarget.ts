@@ -1,0 +1,25 @@
+import type { Bounds, DesktopWindow, Point } from "../desktop/DesktopShell.ts";
+
+type Search = {
+  windows: DesktopWindow[];
+  cursor: Point | null;
+  /** The window that the tab comes from. */
+  sender: DesktopWindow | null;
+  groupOf: (window: DesktopWindow) => string | null;
+};
+
+/** The window that takes a dropped tab: the first one of the tab's group under the drop point. */
+export function findAdoptTarget({ windows, cursor, sender, groupOf }: Search) {
+  if (!cursor) return null;
+  const group = sender && groupOf(sender);
+  const takesTab = (window: DesktopWindow) =>
+    window !== sender &&
+    !window.isDestroyed() &&
+    window.isVisible() &&
+    groupOf(window) === group &&
+    contains(window.bounds(), cursor);
+  return windows.find(takesTab) ?? null;
+}
+
+const contains = ({ x, y, width, height }: Bounds, point: Point) =>
+  point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;

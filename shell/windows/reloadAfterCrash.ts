@@ -1,0 +1,24 @@
+import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
+import type { DesktopWindow } from "../desktop/DesktopShell.ts";
+
+const MAX_RELOADS = 3;
+const WITHIN_MS = 60_000;
+
+/** Brings a page back whose process has ended, unless it keeps ending: then the user decides. */
+export function reloadAfterCrash(window: DesktopWindow) {
+  let reloadTimes: number[] = [];
+
+  window.on("page-gone", ({ reason, exitCode }) => {
+    const now = Date.now();
+    reloadTimes = reloadTimes.filter((time) => now - time <= WITHIN_MS);
+    const crashes = reloadTimes.length + 1;
+    const story = `render-process-gone: reason=${reason} exitCode=${exitCode}; crashes/60s=${crashes}`;
+    console.warn(`[main] ${story}`);
+
+    const willReload = reloadTimes.length < MAX_RELOADS && !window.isDestroyed();
+    diagFileLog("lifecycle", `window ${window.id}: ${story}${willReload ? " → reload" : ""}`);
+    if (!willReload) return;
+    reloadTimes.push(now);
+    window.reload();
+  });
+}

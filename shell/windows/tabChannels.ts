@@ -1,0 +1,135 @@
+import type { TabRef, TabView } from "../../src/domain/utils/tabView.ts";
+import { CHANNELS } from "../bridge/channels.ts";
+import type { DesktopShell, Point } from "../desktop/DesktopShell.ts";
+import { createWindow } from "./createWindow.ts";
+import { findAdoptTarget } from "./findAdoptTarget.ts";
+import { raise, type WindowRegistry } from "./WindowRegistry.ts";
+
+type Message = Record<string, unknown>;
+
+/** Lets windows say what they show, find each other, and hand tabs over. */
+export function installTabChannels(shell: DesktopShell, windows: WindowRegistry) {
+  const handle = (channel: string, answer: (message: Message, pageId: number) => unknown) =>
+    shell.handle(channel, (payload, pageId) => answer(toMessage(payload), pageId));
+  const onReport = (channel: string, take: (message: Message, pageId: number) => void) =>
+    shell.onMessage(channel, (payload, pageId) => take(toMessage(payload), pageId));
+  // Another group's dialogs and documents can have the same numbers.
+  const otherWindowsOfGroup = (pageId: number) =>
+    shell
+      .windows()
+      .filter((window) => window.pageId !== pageId)
+      .filter((window) => windows.groupOf(window.pageId) === windows.groupOf(pageId));
+
+  handle(CHANNELS.setWindowGroup, (message, pageId) => {
+    const group = toGroup(message.group);
+    setOrDelete(windows.windowGroups, pageId, group);
+    return { ok: true, group };
+  });
+
+  onReport(CHANNELS.reportActiveGroup, (message, pageId) => {
+    setOrDelete(windows.windowActiveGroups, pageId, toGroup(message.group));
+  });
+
+  onReport(CHANNELS.reportTabsState, ({ items }, pageId) => {
+    windows.popoutLiveTabs.set(pageId, Array.isArray(items) ? items.filter(isTabRef) : []);
+  });
+
+  onReport(CHANNELS.reportOpenEntity, ({ kind, id, title }, pageId) => {
+    const entityId = toId(id);
+    const isDialog = kind === "dialog" && entityId !== null;
+    setOrDelete(windows.openEntities, pageId, isDialog ? { kind, id: entityId, title: toText(title) } : null);
+  });
+
+  handle(CHANNELS.findOpenEntity, ({ kind, id }, pageId) => {
+    const items = otherWindowsOfGroup(pageId).flatMap((window) => {
+      const entity = windows.openEntities.get(window.pageId);
+      const isSame = entity && entity.kind === kind && entity.id === toId(id);
+      return isSame ? [{ windowId: window.id, title: entity.title }] : [];
+    });
+    return { ok: true, items };
+  });
+
+  handle(CHANNELS.livePopouts, (_message, pageId) => {
+    const items = otherWindowsOfGroup(pageId).flatMap((window) => {
+      const tabs = windows.popoutLiveTabs.get(window.pageId) ?? [];
+      return tabs.map(({ view, title }) => ({ windowId: window.id, title: toText(title), view }));
+    });
+    return { ok: true, items };
+  });
+
+  handle(CHANNELS.focusWindow, ({ windowId }) => {
+    if (!Number.isInteger(windowId)) return { ok: false, error: "bad-id" };
+    const window = shell.windows().find(({ id }) => id === windowId);
+    if (!window) return { ok: false, error: "no-window" };
+    raise(window);
+    return { ok: true };
+  });
+
+  handle(CHANNELS.popOutTab, ({ view, title, group }) => {
+    if (!isTabView(view)) return { ok: false, error: "bad view" };
+    createWindow(shell, windows, { view, title: toText(title), group: toGroup(group) });
+    return { ok: true };
+  });
+
+  handle(CHANNELS.popOutTabAt, (message, pageId) => {
+    const { view } = message;
+    if (!isTabView(view)) return { ok: false, error: "bad view" };
+    const title = toText(message.title);
+    const group = windows.groupOf(pageId) ?? toGroup(message.group);
+    // Under Wayland the desktop's own cursor position is stale, so the point of the drop goes first.
+    const cursor = toPoint(message.at) ?? shell.cursorPosition();
+    const target = findAdoptTarget({
+      windows: shell.windows(),
+      cursor,
+      sender: shell.windows().find((window) => window.pageId === pageId) ?? null,
+      groupOf: (window) => windows.groupOf(window.pageId),
+    });
+    logDrop({ cursor, sourceGroup: group, target: target?.id ?? null });
+
+    if (!target) {
+      createWindow(shell, windows, { view, title, group, at: cursor });
+      return { ok: true, adopted: false };
+    }
+    target.send(CHANNELS.tabsAdopt, { view, title });
+    raise(target);
+    return { ok: true, adopted: true };
+  });
+
+  function logDrop(drop: { cursor: Point; sourceGroup: string | null; target: number | null }) {
+    const places = shell.windows().map((window) => ({
+      id: window.id,
+      group: windows.groupOf(window.pageId),
+      visible: window.isVisible(),
+      bounds: window.bounds(),
+    }));
+    console.log("[tabs] pop-out-at:", JSON.stringify({ ...drop, windows: places }));
+  }
+}
+
+function setOrDelete<Value>(map: Map<number, Value>, pageId: number, value: Value | null) {
+  if (value === null) map.delete(pageId);
+  else map.set(pageId, value);
+}
+
+// What a page says is checked here, before it reaches the registry and other windows.
+
+const toMessage = (payload: unknown): Message =>
+  typeof payload === "object" && payload !== null ? { ...payload } : {};
+
+const toText = (value: unknown) => (typeof value === "string" ? value : "");
+
+const toGroup = (value: unknown) => toText(value).trim() || null;
+
+/** Ids are numbers in one window and text in another. */
+const toId = (value: unknown) => String(value ?? "") || null;
+
+function toPoint(value: unknown): Point | null {
+  const { x, y } = toMessage(value);
+  return Number.isFinite(x) && Number.isFinite(y)
+    ? { x: Math.round(Number(x)), y: Math.round(Number(y)) }
+    : null;
+}
+
+const isTabView = (view: unknown): view is TabView => toText(toMessage(view).name) !== "";
+
+const isTabRef = (item: unknown): item is TabRef => isTabView(toMessage(item).view);
