@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { createClipboardWriter } from "./clipboard.ts";
+
+/** A clipboard that drops the first writes. */
+function clipboard({ drops = 0, failsToRead = false } = {}) {
+  const state = { text: "older", writes: 0 };
+  const copy = createClipboardWriter({
+    write: async (text) => {
+      state.writes += 1;
+      if (state.writes > drops) state.text = text;
+    },
+    read: async () => {
+      if (failsToRead) throw new Error("no clipboard");
+      return state.text;
+    },
+    delayMs: 1,
+  });
+  return { state, copy };
+}
+
+test.each([
+  { text: undefined, options: {}, result: { verified: true, attempts: 0 }, found: "older" },
+  { text: 42, options: {}, result: { verified: true, attempts: 1 }, found: "42" },
+  { text: "line\n", options: { drops: 2 }, result: { verified: true, attempts: 3 }, found: "line\n" },
+  { text: "x", options: { drops: 9 }, result: { verified: false, attempts: 3 }, found: "older" },
+  { text: "x", options: { failsToRead: true }, result: { verified: false, attempts: 3 }, found: "x" },
+])("copying $text with $options", async ({ text, options, result, found }) => {
+  const { state, copy } = clipboard(options);
+  expect(await copy(text)).toEqual({ ok: true, ...result });
+  expect(state.text).toBe(found);
+});
+
+test("an older copy does not come back over a newer one", async () => {
+  const { state, copy } = clipboard({ drops: 1 });
+  const [older] = await Promise.all([copy("first"), copy("second")]);
+  expect(older).toEqual({ ok: true, verified: false, attempts: 1 });
+  expect(state.text).toBe("second");
+});

@@ -1,0 +1,104 @@
+import { spawn } from "node:child_process";
+import { statSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { CHANNELS } from "../bridge/channels.ts";
+import type { DesktopShell } from "../desktop/DesktopShell.ts";
+import { runTool } from "./runTool.ts";
+
+const DEFAULT_ATTEMPTS = 3;
+const DEFAULT_DELAY_MS = 120;
+const WL_COPY_MS = 800;
+const WL_PASTE_MS = 700;
+
+type ClipboardAccess = {
+  write: (text: string) => Promise<void>;
+  read: () => Promise<string>;
+  attempts?: number;
+  delayMs?: number;
+};
+
+type CopyResult = {
+  ok: true;
+  /** False when no read-back showed the text; it may have arrived all the same. */
+  verified: boolean;
+  attempts: number;
+};
+
+/**
+ * Copies a text and looks whether it arrived: under Wayland a write can be dropped without a sign, and the user
+ * would paste something older. A newer copy ends the attempts of an earlier one.
+ */
+export function createClipboardWriter({
+  write,
+  read,
+  attempts = DEFAULT_ATTEMPTS,
+  delayMs = DEFAULT_DELAY_MS,
+}: ClipboardAccess) {
+  let newest = 0;
+
+  return async (value: unknown): Promise<CopyResult> => {
+    const text = String(value ?? "");
+    if (text === "") return { ok: true, verified: true, attempts: 0 };
+    newest += 1;
+    const turn = newest;
+    let attempt = 0;
+    while (attempt < attempts && turn === newest) {
+      attempt += 1;
+      await write(text).catch(() => {});
+      await sleep(delayMs, undefined, { ref: false });
+      const found = await read().catch(() => null);
+      if (found === text) return { ok: true, verified: true, attempts: attempt };
+    }
+    return { ok: true, verified: false, attempts: attempt };
+  };
+}
+
+/** Lets pages copy through the main process. */
+export function installClipboardChannel(shell: DesktopShell) {
+  const isWayland = shell.process.platform === "linux" && Boolean(process.env.WAYLAND_DISPLAY);
+  const copy = createClipboardWriter(isWayland ? waylandClipboard(shell) : desktopClipboard(shell));
+  shell.handle(CHANNELS.copyToClipboard, copy);
+}
+
+const desktopClipboard = ({ clipboard }: DesktopShell): ClipboardAccess => ({
+  write: (text) => clipboard.writeText(text),
+  read: () => clipboard.readText(),
+});
+
+/** The tools speak to the compositor directly, which needs no key press of the user to count. */
+function waylandClipboard(shell: DesktopShell): ClipboardAccess {
+  const desktop = desktopClipboard(shell);
+  const wlCopy = firstFile([
+    join(shell.process.resourcesFolder, "bin", "wl-copy"),
+    "/usr/bin/wl-copy",
+    "/usr/local/bin/wl-copy",
+  ]);
+
+  return {
+    async write(text) {
+      await desktop.write(text).catch(() => {});
+      if (wlCopy) await feed(wlCopy, text);
+    },
+    async read() {
+      const wlPaste = firstFile(["/usr/bin/wl-paste", "/usr/local/bin/wl-paste"]);
+      const pasted = wlPaste ? await runTool(wlPaste, ["--no-newline"], { timeoutMs: WL_PASTE_MS }) : null;
+      return pasted?.ok ? pasted.out : desktop.read();
+    },
+  };
+}
+
+/** Resolves when the tool has the text, at the latest after a moment: it may stay to serve the selection. */
+function feed(program: string, text: string) {
+  return new Promise<void>((resolve) => {
+    setTimeout(resolve, WL_COPY_MS).unref();
+    const tool = spawn(program, { stdio: ["pipe", "ignore", "ignore"] });
+    for (const emitter of [tool, tool.stdin]) emitter.on("error", () => resolve());
+    tool.on("exit", () => resolve());
+    tool.unref();
+    tool.stdin.end(text);
+  });
+}
+
+const firstFile = (paths: string[]) =>
+  paths.find((path) => statSync(path, { throwIfNoEntry: false })?.isFile());

@@ -1,0 +1,71 @@
+import { constants } from "node:fs";
+import { access, stat } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
+import { CHANNELS } from "../bridge/channels.ts";
+import type { DesktopShell } from "../desktop/DesktopShell.ts";
+import { readStateFile, writeStateFile } from "../startup/stateFile.ts";
+import type { WindowRegistry } from "../windows/WindowRegistry.ts";
+
+const FILTERS = [
+  {
+    name: "Документы",
+    extensions: "pdf doc docx txt rtf odt xls xlsx ppt pptx csv png jpg jpeg webp gif tif tiff heic".split(
+      " ",
+    ),
+  },
+  { name: "Все файлы", extensions: ["*"] },
+];
+
+/** A disk or network share that does not answer by then counts as gone. */
+const FOLDER_CHECK_MS = 2000;
+
+const log = (text: string) => diagFileLog("pick", text);
+
+/** Lets pages ask the user for files. Every failure answers an empty list, and the log says why. */
+export function installFilePicker(shell: DesktopShell, windows: WindowRegistry) {
+  const stateFile = join(shell.folder("userData"), "picker-state.json");
+
+  async function pick(pageId: number) {
+    const folder = await safePickDefaultPath(readStateFile(stateFile)?.lastDir);
+    log(`open defaultPath=${folder ?? "(нет)"}`);
+    const asking = shell.windows().find((window) => window.pageId === pageId);
+    const { cancelled, paths } = await shell.showOpenFileDialog(windows.mainWindow ?? asking ?? null, {
+      title: "Загрузить документы",
+      folder,
+      filters: FILTERS,
+    });
+    const [first] = paths;
+    if (cancelled || first === undefined) {
+      log("canceled (окно закрыто без выбора)");
+      return [];
+    }
+    writeStateFile(stateFile, { lastDir: dirname(first) });
+    log(`ok ${paths.length} файл(ов): ${paths.join(", ")}`);
+    return paths.map((path) => ({ path }));
+  }
+
+  shell.handle(CHANNELS.pickFiles, (_payload, pageId) =>
+    pick(pageId).catch((error: Error) => {
+      log(`FAILED: ${error.message}`);
+      return [];
+    }),
+  );
+}
+
+/** The folder of the last pick, unless it has gone: with such a folder the dialog fails without showing. */
+async function safePickDefaultPath(lastDir: unknown) {
+  if (typeof lastDir !== "string" || lastDir === "") return undefined;
+  const isReadableFolder = async () => {
+    await access(lastDir, constants.R_OK);
+    return (await stat(lastDir)).isDirectory();
+  };
+  const isThere = await Promise.race([
+    isReadableFolder().catch(() => false),
+    sleep(FOLDER_CHECK_MS, false, { ref: false }),
+  ]);
+  if (isThere) return lastDir;
+  log(`lastDir недоступен, открываю без него: ${lastDir}`);
+  return undefined;
+}

@@ -1,0 +1,82 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { installShortPathDlopen } from "./shortPathDlopen.ts";
+import { stripWin32Prefix } from "./winShortPath.ts";
+
+let root: string;
+let source: string;
+let loaded: string[];
+let lines: string[];
+
+/** A Windows whose loader refuses every path with letters outside ASCII. */
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), "korvan-native-"));
+  source = join(root, "Анна");
+  mkdirSync(join(source, "lib"), { recursive: true });
+  writeFileSync(join(source, "module.node"), "module");
+  writeFileSync(join(source, "lib", "needed.dll"), "new!");
+  loaded = [];
+  lines = [];
+  vi.stubEnv("KORVAN_NATIVE_SHADOW_DIR", join(root, "shadow"));
+  vi.spyOn(console, "log").mockImplementation((line) => lines.push(line));
+  const { platform, dlopen } = process;
+  Object.defineProperty(process, "platform", { value: "win32" });
+  process.dlopen = (_module, path) => {
+    loaded.push(path);
+    if (/[^ -~]/.test(path) || path.includes("broken")) throw new Error("error 193");
+  };
+  installShortPathDlopen();
+  installShortPathDlopen();
+  return () => {
+    Object.defineProperty(process, "platform", { value: platform });
+    process.dlopen = dlopen;
+    vi.unstubAllEnvs();
+  };
+});
+
+const load = (name: string) => process.dlopen({ exports: {} }, join(source, name));
+const shadow = () => join(root, "shadow", readdirSync(join(root, "shadow"))[0] ?? "");
+
+test("a module under a Russian name loads from a copy of its folder, made once", () => {
+  load("module.node");
+  load("module.node");
+  expect(loaded).toEqual([join(shadow(), "module.node"), join(shadow(), "module.node")]);
+  expect(readFileSync(join(shadow(), "lib", "needed.dll"), "utf8")).toBe("new!");
+  expect(lines).toEqual([`[win-native-paths] ASCII-тень: ${source} → ${shadow()}`]);
+});
+
+test("a copy from an earlier version is brought up to date", async () => {
+  load("module.node");
+  writeFileSync(join(shadow(), "lib", "needed.dll"), "old!");
+  writeFileSync(join(shadow(), "left-over.dll"), "");
+
+  vi.resetModules();
+  const { asciiShadow } = await import("./asciiShadow.ts");
+  asciiShadow(join(source, "module.node"));
+  expect(readFileSync(join(shadow(), "lib", "needed.dll"), "utf8")).toBe("new!");
+  expect(existsSync(join(shadow(), "left-over.dll"))).toBe(false);
+});
+
+test("a module that fails everywhere fails with the standard load's error", () => {
+  expect(() => load("broken.node")).toThrow("error 193");
+  expect(loaded.at(-1)).toBe(join(source, "broken.node"));
+});
+
+test("a folder with too many files is given up after one try", () => {
+  for (let index = 0; index < 2048; index += 1) writeFileSync(join(source, `${index}`), "");
+  expect(() => load("module.node")).toThrow("error 193");
+  const tries = lines.length;
+  expect(lines).toContain(`[win-native-paths] тень ${join(root, "shadow")}: слишком много файлов`);
+  expect(() => load("module.node")).toThrow("error 193");
+  expect(lines).toHaveLength(tries);
+});
+
+test.each([
+  ["\\\\?\\C:\\Korvan", "C:\\Korvan"],
+  ["\\\\?\\UNC\\server\\share", "\\\\server\\share"],
+  ["C:\\Korvan", "C:\\Korvan"],
+])("%s is asked for as %s", (path, asked) => {
+  expect(stripWin32Prefix(path)).toBe(asked);
+});
