@@ -1,0 +1,55 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import { FakeShell, type FakeWindow } from "../desktop/FakeShell.ts";
+import { createWindow } from "../windows/createWindow.ts";
+import { WindowRegistry } from "../windows/WindowRegistry.ts";
+import { extractDeeplink, hasSwitch } from "./deepLinks.ts";
+import { takeSingleInstanceLock, welcomeSecondStarts } from "./singleInstance.ts";
+
+let shell: FakeShell;
+
+beforeEach(() => {
+  shell = new FakeShell({ folder: mkdtempSync(join(tmpdir(), "korvan-start-")) });
+});
+
+test.each([
+  { marker: undefined, boxes: 0 },
+  { marker: () => ({ at: Date.now() - 119_000 }), boxes: 1 },
+  { marker: () => ({ at: Date.now() - 120_000 }), boxes: 0 },
+  { marker: () => ({ at: 0 }), boxes: 0 },
+  { marker: () => ({ forceRun: true }), boxes: 0 },
+])("a second start during an update explains itself ($boxes)", ({ marker, boxes }) => {
+  mkdirSync(shell.folder("userData"), { recursive: true });
+  if (marker) writeFileSync(join(shell.folder("userData"), "update-installing"), JSON.stringify(marker()));
+  shell.isLockFree = false;
+  expect(takeSingleInstanceLock(shell)).toBe(false);
+  expect(shell.messageBoxes).toHaveLength(boxes);
+});
+
+test("a second start hands its link to the main window and brings it up", () => {
+  const windows = new WindowRegistry();
+  welcomeSecondStarts(shell, windows);
+  const main = createWindow(shell, windows) as FakeWindow;
+  main.state = "minimized";
+  shell.emit("second-start", ["korvan", "korvan://documents?id=5"]);
+  expect(main.sent).toEqual([{ channel: "deep-link", payload: "korvan://documents?id=5" }]);
+  expect(main).toMatchObject({ state: "normal", hasFocus: true });
+
+  main.close();
+  shell.emit("second-start", ["korvan", "korvan://chat"]);
+  const next = windows.mainWindow as FakeWindow;
+  next.emit("page-loaded", undefined);
+  expect(next.sent).toContainEqual({ channel: "deep-link", payload: "korvan://chat" });
+});
+
+test.each([
+  { args: ["korvan", "KORVAN://chat", "korvan://hub"], link: "KORVAN://chat", updates: false },
+  { args: ["korvan", "see korvan://chat"], link: null, updates: false },
+  { args: ["korvan", "--apply-update", "a.patch"], link: null, updates: true },
+  { args: ["korvan", "korvan://chat", "--apply-update"], link: "korvan://chat", updates: false },
+])("command line $args", ({ args, link, updates }) => {
+  expect(extractDeeplink(args)).toBe(link);
+  expect(hasSwitch(args, "--apply-update")).toBe(updates);
+});

@@ -1,0 +1,43 @@
+import { join } from "node:path";
+import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
+import { CHANNELS } from "../bridge/channels.ts";
+import type { DesktopShell } from "../desktop/DesktopShell.ts";
+import { createWindow } from "../windows/createWindow.ts";
+import { raise, type WindowRegistry } from "../windows/WindowRegistry.ts";
+import { extractDeeplink, openLinkWhenLoaded } from "./deepLinks.ts";
+import { readStateFile } from "./stateFile.ts";
+
+const INSTALLING_MS = 120_000;
+
+/**
+ * Whether this process is the running application. When it is not, the user learns why nothing opens while an
+ * update is being installed.
+ */
+export function takeSingleInstanceLock(shell: DesktopShell) {
+  if (shell.requestSingleInstanceLock()) return true;
+  const installingSince = Number(readStateFile(join(shell.folder("userData"), "update-installing"))?.at);
+  if (installingSince && Date.now() - installingSince < INSTALLING_MS) {
+    shell.showBlockingMessageBox({
+      title: "Устанавливается обновление",
+      message: "Обновление Korvan сейчас устанавливается.",
+      detail: "Обычно это занимает одну–две минуты — приложение откроется само. Ничего нажимать не нужно.",
+    });
+  }
+  return false;
+}
+
+/** Answers a later start of the application with the window that is already there. */
+export function welcomeSecondStarts(shell: DesktopShell, windows: WindowRegistry) {
+  shell.on("second-start", (commandLine) => {
+    const link = extractDeeplink(commandLine);
+    const { mainWindow } = windows;
+    diagFileLog("lifecycle", `second start: ${mainWindow ? "main window shown" : "new main window"}`);
+    if (mainWindow) {
+      if (link) mainWindow.send(CHANNELS.deepLink, link);
+      raise(mainWindow);
+      return;
+    }
+    const window = createWindow(shell, windows);
+    if (link) openLinkWhenLoaded(window, link);
+  });
+}
