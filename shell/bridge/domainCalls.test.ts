@@ -1,0 +1,95 @@
+import { mkdtempSync, readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { beforeEach, expect, test, vi } from "vitest";
+import { setDiagLogFolder } from "../../src/domain/services/diagFileLog.ts";
+import { currentWindowGroup, withWindowGroup } from "../../src/domain/services/WindowGroupContext.ts";
+import { FakeShell, type FakeWindow } from "../desktop/FakeShell.ts";
+import { createWindow } from "../windows/createWindow.ts";
+import { WindowRegistry } from "../windows/WindowRegistry.ts";
+import { createChatEventSink } from "./chatEventSink.ts";
+import { registerDomainCalls } from "./domainCalls.ts";
+
+let shell: FakeShell;
+let windows: WindowRegistry;
+const open = (group?: string) =>
+  createWindow(
+    shell,
+    windows,
+    group ? { view: { name: "dialogs" }, title: "", group } : undefined,
+  ) as FakeWindow;
+
+beforeEach(() => {
+  shell = new FakeShell({ folder: mkdtempSync(join(tmpdir(), "korvan-calls-")) });
+  windows = new WindowRegistry();
+});
+
+test("windows of two groups call at the same time and nothing crosses", async () => {
+  const emit = createChatEventSink(shell, windows);
+  registerDomainCalls(shell, windows, async (_command, payload) => {
+    await sleep(Math.random() * 5);
+    emit("token", { dialogId: 5, text: currentWindowGroup() });
+    return payload;
+  });
+  const alpha = open("alpha");
+  const beta = open("beta");
+  const main = open();
+  windows.windowActiveGroups.set(main.pageId, "beta");
+
+  const calls = Array.from({ length: 20 }, (_, index) => (index % 2 ? alpha : beta));
+  await Promise.all(calls.map(({ pageId }) => shell.invoke("domain:call", { command: "chat.send" }, pageId)));
+
+  for (const [window, group] of [
+    [alpha, "alpha"],
+    [beta, "beta"],
+    [main, "beta"],
+  ] as const) {
+    const event = {
+      channel: "chat:event",
+      payload: { kind: "token", payload: { dialogId: 5, text: group } },
+    };
+    expect(window.sent).toEqual(Array(10).fill(event));
+  }
+});
+
+test("what concerns no single group reaches every window", () => {
+  const opened = [open("alpha"), open("beta"), open()];
+  createChatEventSink(shell, windows)("groups-changed", {});
+  for (const window of opened) expect(window.sent).toHaveLength(1);
+});
+
+test.each([
+  { thrown: new RangeError("Нет места"), error: { message: "Нет места", name: "RangeError" } },
+  { thrown: "plain text", error: {} },
+])("a command that throws $thrown is a failed reply", async ({ thrown, error }) => {
+  registerDomainCalls(shell, windows, async () => {
+    throw thrown;
+  });
+  const reply = await shell.invoke("domain:call", { command: "docs.list" }, open().pageId);
+  expect(reply).toEqual({ ok: false, error });
+});
+
+test("the log tells how an answer went, not what it said", () => {
+  setDiagLogFolder(shell.folder("userData"));
+  const emit = createChatEventSink(shell, windows);
+  vi.setSystemTime(0);
+  withWindowGroup("alpha", () => {
+    emit("streaming-start", { dialogId: 12 });
+    emit("token", { dialogId: 12, text: "secret" });
+    emit("done", { dialogId: 12, message: { role: "assistant", content: "secret" } });
+    emit("stopped", { dialogId: 12, partialText: "sec", userCancelled: true });
+    emit("error", { dialogId: 12, message: "x".repeat(300) });
+    emit("paused", undefined);
+  });
+  vi.useRealTimers();
+  const lines = readFileSync(join(shell.folder("userData"), "korvan-main.log"), "utf8").split("\n");
+  expect(lines.map((line) => line.replace("1970-01-01T00:00:00.000Z ", ""))).toEqual([
+    '[chat] streaming-start {"dialogId":12}',
+    '[chat] done {"dialogId":12,"msgRole":"assistant","msgLen":6}',
+    '[chat] stopped {"dialogId":12,"partialLen":3}',
+    `[chat] error {"dialogId":12,"message":"${"x".repeat(200)}"}`,
+    "[chat] paused ",
+    "",
+  ]);
+});

@@ -1,0 +1,23 @@
+import { withWindowGroup } from "../../src/domain/services/WindowGroupContext.ts";
+import type { dispatch } from "../../src/main-domain/dispatch.ts";
+import type { DesktopShell } from "../desktop/DesktopShell.ts";
+import { SPEECH_COMMANDS } from "../voice/speechCommands.ts";
+import type { WindowRegistry } from "../windows/WindowRegistry.ts";
+import { CHANNELS } from "./channels.ts";
+import type { DomainReply, DomainRequest } from "./DesktopBridge.ts";
+
+/** Answers every command of the pages, each in the group that its window is pinned to. */
+export function registerDomainCalls(shell: DesktopShell, windows: WindowRegistry, run: typeof dispatch) {
+  shell.handle(CHANNELS.domainCall, async (request, pageId): Promise<DomainReply> => {
+    const { command, payload } = (request ?? {}) as DomainRequest;
+    const answer = () =>
+      Object.hasOwn(SPEECH_COMMANDS, command)
+        ? SPEECH_COMMANDS[command]?.(payload)
+        : run(command, payload, { pageId });
+    try {
+      return { ok: true, data: await withWindowGroup(windows.windowGroups.get(pageId), answer) };
+    } catch (error) {
+      return { ok: false, error: error instanceof Error ? { message: error.message, name: error.name } : {} };
+    }
+  });
+}

@@ -1,0 +1,34 @@
+import { dispatch } from "../src/main-domain/dispatch.ts";
+import { installHost } from "../src/main-domain/services.ts";
+import {
+  setChatEventSink,
+  setFullScreenSwitch,
+  setShortcutsTransport,
+  setVoiceEventSink,
+} from "../src/main-domain/sinks.ts";
+import { CHANNELS } from "./bridge/channels.ts";
+import { createChatEventSink } from "./bridge/chatEventSink.ts";
+import { registerDomainCalls } from "./bridge/domainCalls.ts";
+import type { DesktopShell } from "./desktop/DesktopShell.ts";
+import { createShortcutsBridge } from "./native/shortcuts.ts";
+import type { WindowRegistry } from "./windows/WindowRegistry.ts";
+
+/** Gives the domain layer what only the main process has, and the windows a road to it. */
+export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
+  installHost({
+    encryption: shell.encryption,
+    userDataFolder: shell.folder("userData"),
+    documentsFolder: shell.folder("documents"),
+  });
+  registerDomainCalls(shell, windows, dispatch);
+
+  setChatEventSink(createChatEventSink(shell, windows));
+  setVoiceEventSink((kind, payload) => windows.mainWindow?.send(CHANNELS.voiceEvent, { kind, payload }));
+  setShortcutsTransport(createShortcutsBridge(shell));
+  setFullScreenSwitch((pageId, on) => {
+    const window = shell.windows().find((other) => other.pageId === pageId);
+    window?.setFullScreen(on);
+    return window?.isFullScreen() ?? false;
+  });
+  return dispatch;
+}

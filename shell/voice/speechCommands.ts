@@ -1,0 +1,13 @@
+import { comesLater } from "../../src/main-domain/comesLater.ts";
+
+/** Commands that the main process answers itself, because the voice process belongs to it. */
+export const SPEECH_COMMANDS: Record<string, (payload: unknown) => Promise<unknown>> = {
+  "voice.ttsSpeak": comesLater(),
+  "voice.ttsPreload": comesLater(),
+  "voice.ttsStop": comesLater(),
+  "voice.ttsStatus": comesLater(),
+  "voice.sttStart": comesLater(),
+  "voice.sttFeed": comesLater(),
+  "voice.sttFinish": comesLater(),
+  "voice.sttCancel": comesLater(),
+};

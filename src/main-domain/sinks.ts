@@ -1,0 +1,117 @@
+import { withWindowGroup } from "../domain/services/WindowGroupContext.ts";
+
+// The domain layer sends nothing to a window and touches no desktop service itself: whatever leaves it goes
+// through these places, which the main process fills right after loading the layer. Until then they do nothing,
+// so the layer also runs alone.
+
+export type EventSink = (kind: string, payload?: unknown) => void;
+
+export type PushTransport = {
+  startService(topic: string, wsUrl: string, sinceId: string | null): Promise<unknown>;
+  stopService(): Promise<unknown>;
+};
+
+/** Tells whether a room window of a conference (by its server id) is open; null when nobody can tell. */
+export type ConferenceRoomProbe = { isRoomOpen: ((serverId: string) => boolean) | null };
+
+export type UpdateTransport = {
+  checkNow(options: { manual: boolean }): Promise<unknown>;
+  getState(): Promise<Record<string, unknown>>;
+  downloadAndInstall(): Promise<unknown>;
+  openInstaller(): Promise<unknown>;
+  showInFolder(): Promise<unknown>;
+  installCommand(): Promise<unknown>;
+  installNow(): Promise<unknown>;
+};
+
+export type ShortcutPlace = { place: string; action: string };
+
+export type ShortcutsTransport = {
+  status(): Promise<ShortcutsStatus>;
+  set(change: ShortcutPlace): Promise<ShortcutsResult>;
+  autostartSet(change: { enabled: boolean }): Promise<ShortcutsResult>;
+};
+
+export type ShortcutsStatus = {
+  platform?: string;
+  desktop?: { exists: boolean };
+  menu?: { exists: boolean };
+  /** Names of the two places for the user. */
+  labels?: { desktop: string; menu: string };
+  /** Where the desktop lets no program pin itself, the hint tells the user how he does it. */
+  taskbar?: { supported: boolean; pinned: boolean | null; hint?: string };
+  autostart?: { supported: boolean; enabled: boolean };
+};
+export type ShortcutsResult = { ok: boolean; error?: string };
+
+/** Puts the window of a page into full screen or out of it, and tells its state right afterwards. */
+export type FullScreenSwitch = (pageId: number | null, on: boolean) => boolean;
+
+const refuse = async () => ({ ok: false });
+const ignore: EventSink = () => {};
+
+const installed = {
+  chatEventSink: ignore,
+  voiceEventSink: ignore,
+  pushTransport: { startService: async () => false, stopService: async () => false } as PushTransport,
+  conferenceRoomProbe: { isRoomOpen: null } as ConferenceRoomProbe,
+  updateTransport: {
+    checkNow: async () => ({ status: "no-data" }),
+    getState: async () => ({}),
+    downloadAndInstall: refuse,
+    openInstaller: refuse,
+    showInFolder: refuse,
+    installCommand: refuse,
+    installNow: refuse,
+  } as UpdateTransport,
+  shortcutsTransport: {
+    status: async () => ({}),
+    set: async () => ({ ok: false, error: "Недоступно" }),
+    autostartSet: async () => ({ ok: false, error: "Недоступно" }),
+  } as ShortcutsTransport,
+  fullScreenSwitch: (() => false) as FullScreenSwitch,
+};
+
+export function setChatEventSink(sink: EventSink | null | undefined) {
+  installed.chatEventSink = typeof sink === "function" ? sink : ignore;
+}
+
+export function setVoiceEventSink(sink: EventSink | null | undefined) {
+  installed.voiceEventSink = typeof sink === "function" ? sink : ignore;
+}
+
+export function setPushTransport(transport: PushTransport | null | undefined) {
+  if (transport) installed.pushTransport = transport;
+}
+
+export function setConferenceRoomProbe(probe: ConferenceRoomProbe | null | undefined) {
+  if (probe) installed.conferenceRoomProbe = probe;
+}
+
+export function setUpdateTransport(transport: UpdateTransport | null | undefined) {
+  if (transport) installed.updateTransport = transport;
+}
+
+export function setShortcutsTransport(transport: ShortcutsTransport | null | undefined) {
+  if (typeof transport?.status === "function") installed.shortcutsTransport = transport;
+}
+
+export function setFullScreenSwitch(fullScreenSwitch: FullScreenSwitch) {
+  installed.fullScreenSwitch = fullScreenSwitch;
+}
+
+/**
+ * Tells the windows what happened. The main process sends the event to the windows of the group in whose
+ * context it is emitted, or to all when there is none.
+ */
+export function emitChatEvent(kind: string, payload: unknown = {}) {
+  installed.chatEventSink(kind, payload);
+}
+
+/** Every window reads its groups again, whichever group the change came from. */
+export function announceGroupsChanged() {
+  withWindowGroup(null, () => emitChatEvent("groups-changed"));
+}
+
+export const shortcutsTransport = () => installed.shortcutsTransport;
+export const fullScreenSwitch = () => installed.fullScreenSwitch;
