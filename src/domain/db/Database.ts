@@ -46,17 +46,9 @@ export class Database {
   }
 
   async closeAllGroups() {
-    for (const { name } of this.#groupConnections()) {
+    for (const name of [...this.#connections.keys()].filter((name) => name !== SHARED_DB_NAME)) {
       // One damaged database must not keep the others open.
       await this.#close(name).catch(() => {});
-    }
-  }
-
-  /** Brings what stands in the write-ahead logs of the open group databases into their files. */
-  async checkpointAllGroups() {
-    for (const db of this.#groupConnections()) {
-      // Where that fails the log keeps the changes, and the engine brings them over at the next occasion.
-      await db.getAllAsync("PRAGMA wal_checkpoint(TRUNCATE)").catch(() => {});
     }
   }
 
@@ -100,10 +92,6 @@ export class Database {
     const db = this.#connections.get(name);
     this.#connections.delete(name);
     await db?.closeAsync();
-  }
-
-  #groupConnections() {
-    return [...this.#connections.values()].filter(({ name }) => name !== SHARED_DB_NAME);
   }
 }
 

@@ -55,6 +55,9 @@ const PHONE_COLUMNS = [
   .map((column) => `phones.${column}`)
   .join(", ");
 
+const RECORDING_COLUMNS =
+  "id, uuid, call_log_id AS call_id, file_path, duration_seconds AS duration, created_at";
+
 /** Phone numbers, people and organizations of this computer, whatever group a window belongs to. */
 export class ContactBook {
   readonly #openDb: () => Promise<SQLiteDatabase>;
@@ -367,11 +370,27 @@ export class ContactBook {
 
   async getCallRecordings(callId: number): Promise<CallRecording[]> {
     const db = await this.#openDb();
-    return db.getAllAsync(
-      `SELECT id, uuid, call_log_id AS call_id, file_path, duration_seconds AS duration, created_at
-       FROM call_recordings WHERE call_log_id = ?`,
-      [callId],
-    );
+    return db.getAllAsync(`SELECT ${RECORDING_COLUMNS} FROM call_recordings WHERE call_log_id = ?`, [callId]);
+  }
+
+  /** The whole book in the form of the file that earlier versions kept. */
+  async buildSnapshot() {
+    const db = await this.#openDb();
+    return {
+      organizations: await db.getAllAsync<OrganizationRow>("SELECT * FROM organizations"),
+      phones: await db.getAllAsync<PhoneRow>(`SELECT ${PHONE_COLUMNS} FROM phones`),
+      organizationPhones: await db.getAllAsync(
+        "SELECT id, uuid, organization_id, phone_id, created_at FROM organization_phones",
+      ),
+      contacts: await db.getAllAsync<ContactRow>("SELECT * FROM contacts"),
+      contactPhones: await db.getAllAsync(
+        "SELECT id, uuid, contact_id, phone_id, created_at FROM contact_phones",
+      ),
+      contactOrganizations: await db.getAllAsync(
+        "SELECT id, uuid, contact_id, organization_id, created_at FROM contact_organizations",
+      ),
+      callRecordings: await db.getAllAsync<CallRecording>(`SELECT ${RECORDING_COLUMNS} FROM call_recordings`),
+    };
   }
 
   async clearAll() {

@@ -112,14 +112,6 @@ export class DatabaseService {
     return stats;
   }
 
-  /** Brings what stands in the write-ahead logs into the files of all open databases. */
-  async ensureWalCheckpointed() {
-    const shared = await this.sharedDb();
-    const result = await shared.getFirstAsync("PRAGMA wal_checkpoint(TRUNCATE)");
-    await this.#databases.checkpointAllGroups();
-    return result;
-  }
-
   /**
    * Closes every database while the task puts other files in their place. All calls wait until the shared
    * database is open again, which it also is when the task or the opening of the new file has failed.

@@ -1,0 +1,173 @@
+import { mkdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
+import { FileSystem } from "../../../platform/FileSystem.ts";
+import { SecureStore } from "../../../platform/SecureStore.ts";
+import { SQLite } from "../../../platform/SQLite.ts";
+import { Database } from "../../db/Database.ts";
+import { DatabaseGate } from "../../db/DatabaseGate.ts";
+import { insertRow } from "../../db/insertRow.ts";
+import { JsonToSqliteMigrator } from "../../db/JsonToSqliteMigrator.ts";
+import { withWindowGroup } from "../WindowGroupContext.ts";
+import { DailyBackup } from "./DailyBackup.ts";
+import { DatabaseService } from "./DatabaseService.ts";
+
+const NOW = Date.UTC(2026, 2, 14, 9);
+const HOUR_MS = 60 * 60 * 1000;
+const times = { created_at: "2026-03-14T09:30:05.042Z", updated_at: "2026-03-14T09:30:05.042Z" };
+
+function createService() {
+  const dataFolder = temporaryFolder();
+  const folder = join(dataFolder, "documents", "SQLite");
+  const gate = new DatabaseGate();
+  const databases = new Database({ sqlite: new SQLite({ folder }), gate });
+  const secureStore = new SecureStore({
+    dataFolder: undefined,
+    encryption: () => ({
+      isAvailable: () => true,
+      encrypt: (text) => Buffer.from(text),
+      decrypt: (bytes) => Buffer.from(bytes).toString(),
+    }),
+  });
+  const prepareFolder = vi.fn(async () => {});
+  const createBackup = vi.fn(async () => ({ fileName: "qel_backup.db" }));
+  const loadPreferences = vi.fn(async () => ({ activeGroupId: null as string | null }));
+  const database = new DatabaseService({
+    databases,
+    gate,
+    legacyContactBook: new JsonToSqliteMigrator({ files: new FileSystem({ dataFolder }) }),
+    dailyBackup: new DailyBackup({ secureStore, prepareFolder, createBackup }),
+    loadPreferences,
+  });
+  return { folder, databases, database, secureStore, prepareFolder, createBackup, loadPreferences };
+}
+
+test.each([
+  { windowGroup: null, activeGroup: null, expected: "qel.db" },
+  { windowGroup: null, activeGroup: "xyz", expected: "qel_xyz.db" },
+  { windowGroup: null, activeGroup: "dunmara", expected: "qel.db" },
+  { windowGroup: "abc", activeGroup: "xyz", expected: "qel_abc.db" },
+  { windowGroup: "dunmara", activeGroup: "xyz", expected: "qel.db" },
+])(
+  "window of $windowGroup, active $activeGroup: $expected",
+  async ({ windowGroup, activeGroup, expected }) => {
+    const { database, loadPreferences } = createService();
+    loadPreferences.mockResolvedValue({ activeGroupId: activeGroup });
+    const db = await withWindowGroup(windowGroup, async () => {
+      await setTimeout(1);
+      return database.groupDb();
+    });
+    expect(db.name).toBe(expected);
+  },
+);
+
+test("without readable preferences a call gets the shared database", async () => {
+  const { database, loadPreferences } = createService();
+  loadPreferences.mockRejectedValue(new Error("damaged"));
+  expect((await database.groupDb()).name).toBe("qel.db");
+});
+
+test("the first calls for a group wait for its tables and share one database", async () => {
+  const { database } = createService();
+  const names = ["abc", "ABC", "abc"];
+  const counts = names.map(async (name) => {
+    const db = await database.groupDbByName(name);
+    await insertRow(db, "tags", { name, ...times });
+    return db;
+  });
+  const [db, ...others] = await Promise.all(counts);
+  expect(others).toEqual([db, db]);
+  expect(await db?.getFirstAsync("SELECT COUNT(*) AS count FROM tags")).toEqual({ count: 3 });
+});
+
+test("calls wait while the files are replaced and then see the new ones", async () => {
+  const { folder, database } = createService();
+  const addTag = async (group: string, name: string) => {
+    const db = await database.groupDbByName(group);
+    await insertRow(db, "tags", { name, ...times });
+  };
+  await addTag("abc", "old");
+  await addTag("", "kept");
+
+  const early = addTag("abc", "early");
+  let isReplaced = false;
+  const replaced = database.replaceFiles(async () => {
+    await setTimeout(20);
+    for (const ending of ["", "-wal", "-shm"]) rmSync(join(folder, `qel_abc.db${ending}`), { force: true });
+    isReplaced = true;
+  });
+  await early;
+  const late = addTag("abc", "late").then(() => expect(isReplaced).toBe(true));
+  const second = database.replaceFiles(async () => expect(isReplaced).toBe(true));
+  await Promise.all([replaced, late, second]);
+
+  const tagsOf = async (group: string) =>
+    (await database.groupDbByName(group)).getAllAsync("SELECT name FROM tags");
+  expect(await tagsOf("abc")).toEqual([{ name: "late" }]);
+  expect(await tagsOf("")).toEqual([{ name: "kept" }]);
+});
+
+test("a replacement that fails leaves the databases in use", async () => {
+  const { database } = createService();
+  const failed = database.replaceFiles(() => Promise.reject(new Error("disk full")));
+  await expect(failed).rejects.toThrow("disk full");
+  expect((await database.sharedDb()).isOpen).toBe(true);
+});
+
+test("a shared database that cannot be opened stops neither the start nor the groups, until it is replaced", async () => {
+  const { folder, database, createBackup } = createService();
+  mkdirSync(join(folder, "qel.db"), { recursive: true });
+  await database.init();
+  expect(createBackup).not.toHaveBeenCalled();
+  await expect(database.sharedDb()).rejects.toThrow("Не удалось открыть базу данных");
+  expect((await database.groupDbByName("abc")).isOpen).toBe(true);
+
+  await database.replaceFiles(async () => rmSync(join(folder, "qel.db"), { recursive: true }));
+  expect((await database.sharedDb()).isOpen).toBe(true);
+});
+
+test("documents are counted group by group, whatever happens to one of them", async () => {
+  const { folder, database } = createService();
+  const document = { title: "Устав", ...times };
+  const db = await database.groupDbByName("abc");
+  await insertRow(db, "documents", document);
+  await insertRow(db, "documents", { ...document, sync_state: "pending_push" });
+  await insertRow(db, "documents", { ...document, sync_state: "pending_delete" });
+  mkdirSync(join(folder, "qel_bad.db"));
+  expect(await database.documentsCountByGroup(["bad", "abc", ""])).toEqual({ bad: 0, abc: 2, "": 0 });
+});
+
+test.each([
+  { last: "never", stored: null, isMade: true },
+  { last: "23 hours ago", stored: String(NOW - 23 * HOUR_MS), isMade: false },
+  { last: "25 hours ago", stored: String(NOW - 25 * HOUR_MS), isMade: true },
+  { last: "tomorrow", stored: String(NOW + 24 * HOUR_MS), isMade: false },
+  { last: "no number", stored: "yesterday", isMade: true },
+])("daily backup, last one $last: made $isMade", async ({ stored, isMade }) => {
+  vi.setSystemTime(NOW);
+  onTestFinished(() => void vi.useRealTimers());
+  const { database, secureStore, createBackup } = createService();
+  if (stored) await secureStore.setItemAsync("qel_last_backup_ts", stored);
+  await database.init();
+  expect(createBackup).toHaveBeenCalledTimes(isMade ? 1 : 0);
+  expect(await secureStore.getItemAsync("qel_last_backup_ts")).toBe(isMade ? String(NOW) : stored);
+});
+
+test("the daily backup waits for its folder, reaches the databases, and may fail", async () => {
+  const { database, secureStore, prepareFolder, createBackup } = createService();
+  const steps: string[] = [];
+  prepareFolder.mockImplementation(async () => {
+    await setTimeout(5);
+    steps.push("folder");
+  });
+  createBackup.mockImplementation(async () => {
+    await database.getDataStats();
+    steps.push("backup");
+    throw new Error("disk full");
+  });
+  await Promise.all([database.init(), database.init()]);
+  expect(steps).toEqual(["folder", "backup"]);
+  expect(await secureStore.getItemAsync("qel_last_backup_ts")).toBeNull();
+});
