@@ -7,9 +7,12 @@ import { BackupPreview } from "../domain/services/backup/BackupPreview.ts";
 import { BackupRestore } from "../domain/services/backup/BackupRestore.ts";
 import { BackupService } from "../domain/services/backup/BackupService.ts";
 import { CredentialsCompanion } from "../domain/services/backup/CredentialsCompanion.ts";
+import { createSavrionClient } from "../domain/services/client/SavrionClient.ts";
+import { ContactBook } from "../domain/services/database/ContactBook.ts";
 import { DailyBackup } from "../domain/services/database/DailyBackup.ts";
 import { DatabaseService } from "../domain/services/database/DatabaseService.ts";
 import { GroupCredentialsStore } from "../domain/services/GroupCredentialsStore.ts";
+import { GroupManager } from "../domain/services/GroupManager.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
 import { PreferencesService } from "../domain/services/PreferencesService.ts";
 import { SavrionCredentials } from "../domain/services/SavrionCredentials.ts";
@@ -64,6 +67,11 @@ export const database = new DatabaseService({
   loadPreferences: () => preferences.load(),
 });
 
+export const contactBook = new ContactBook({
+  openSharedDb: () => database.sharedDb(),
+  createBackup: () => backups.createBackup(),
+});
+
 const credentialsMirror = new CredentialsMirrorRepository({
   openSharedDb: () => database.sharedDb(),
   crypto: new CredentialsCrypto({
@@ -75,6 +83,20 @@ const credentialsMirror = new CredentialsMirrorRepository({
 export const preferences = new PreferencesService({ secureStore, mirror: credentialsMirror });
 export const groupCredentials = new GroupCredentialsStore({ secureStore, mirror: credentialsMirror });
 export const savrionCredentials = new SavrionCredentials({ secureStore });
+
+export const savrionClient = createSavrionClient({
+  groupCredentials,
+  savrionCredentials,
+  preferences,
+  files,
+});
+export const groupManager = new GroupManager({
+  groupCredentials,
+  savrionCredentials,
+  preferences,
+  databases,
+  client: savrionClient,
+});
 
 export const backupFolder = new BackupFolder({ files, secureStore });
 export const backupPreview = new BackupPreview({ files, sqlite });

@@ -87,11 +87,11 @@ export class FileSystem {
   async downloadAsync(
     url: string,
     target: string,
-    { headers }: { headers?: Record<string, string> } = {},
+    { headers, signal }: { headers?: Record<string, string>; signal?: AbortSignal } = {},
   ): Promise<DownloadResult> {
     const path = toPath(target);
     await mkdir(dirname(path), { recursive: true });
-    const response = await fetch(url, { headers });
+    const response = await fetch(url, { headers, signal });
     await pipeline(response.body ?? [], createWriteStream(path));
     return { uri: target, status: response.status, headers: Object.fromEntries(response.headers), md5: null };
   }

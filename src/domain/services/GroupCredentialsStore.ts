@@ -78,15 +78,17 @@ export class GroupCredentialsStore {
     });
   }
 
-  /** A cookie that arrives for a group that was removed meanwhile must not bring it back: the answer is null. */
-  async setSessionCookie(shortName: string, cookie: string, obtainedAt = new Date().toISOString()) {
+  /** Changes a connection that exists: what arrives for a group removed meanwhile must not bring it back. */
+  async update(shortName: string, changes: Changes) {
     return await this.#inTurn(async () => {
       const connections = await this.#read();
       const connection = connections.get(shortName);
-      if (!connection) return null;
-      const cookieMembers = { session_cookie: cookie, cookie_obtained_at: obtainedAt };
-      return await this.#put(connections, shortName, { ...connection, ...cookieMembers });
+      return connection ? await this.#put(connections, shortName, { ...connection, ...changes }) : null;
     });
+  }
+
+  async setSessionCookie(shortName: string, cookie: string, obtainedAt = new Date().toISOString()) {
+    return await this.update(shortName, { session_cookie: cookie, cookie_obtained_at: obtainedAt });
   }
 
   /** Notes that the group was made the active one. */

@@ -25,7 +25,14 @@ export class ServerError extends ServiceError {
   override readonly name = "ServerError";
 }
 
-/** The server refused the request. */
+/** The server refused the request, or an argument is missing and none was sent (status 400). */
 export class ClientError extends ServiceError {
   override readonly name = "ClientError";
+  /** What the server said: its detail, or for uploads the whole answer. */
+  readonly body: unknown;
+
+  constructor(message: string, { body, ...details }: Details & { body?: unknown } = {}) {
+    super(message, details);
+    this.body = body;
+  }
 }

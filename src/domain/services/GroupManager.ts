@@ -1,0 +1,192 @@
+import type { Database } from "../db/Database.ts";
+import { errorMessage } from "../utils/errorMessage.ts";
+import type { SavrionClient } from "./client/SavrionClient.ts";
+import type { DisplayedConnection, GroupConnection, GroupCredentialsStore } from "./GroupCredentialsStore.ts";
+import type { PreferencesService } from "./PreferencesService.ts";
+import type { SavrionCredentials } from "./SavrionCredentials.ts";
+
+export type GroupListEntry = DisplayedConnection & { is_active: boolean };
+
+type Needs = {
+  groupCredentials: GroupCredentialsStore;
+  savrionCredentials: SavrionCredentials;
+  preferences: PreferencesService;
+  databases: Database;
+  client: Pick<SavrionClient, "loginForGroup" | "getGroupInfo">;
+};
+
+/** The connected groups and which of them is the active one. It keeps nothing itself; the stores do. */
+export class GroupManager {
+  readonly #groupCredentials: GroupCredentialsStore;
+  readonly #savrionCredentials: SavrionCredentials;
+  readonly #preferences: PreferencesService;
+  readonly #databases: Database;
+  readonly #client: Needs["client"];
+  #migration: Promise<boolean> | null = null;
+
+  constructor({ groupCredentials, savrionCredentials, preferences, databases, client }: Needs) {
+    this.#groupCredentials = groupCredentials;
+    this.#savrionCredentials = savrionCredentials;
+    this.#preferences = preferences;
+    this.#databases = databases;
+    this.#client = client;
+  }
+
+  /** The active group first, then the others as they were last used; those never used come by name. */
+  async listConnections(): Promise<GroupListEntry[]> {
+    const [connections, activeId] = await Promise.all([
+      this.#groupCredentials.listForDisplay(),
+      this.getActiveId(),
+    ]);
+    const rank = (entry: GroupListEntry) => (entry.is_active ? "~" : (entry.last_used_at ?? ""));
+    return connections
+      .map((connection) => ({ ...connection, is_active: connection.short_name === activeId }))
+      .sort((a, b) => (rank(a) === rank(b) ? 0 : rank(a) < rank(b) ? 1 : -1));
+  }
+
+  /** With password and session. Null when no group is active or its connection is gone. */
+  async getActive() {
+    return await this.#groupCredentials.get(await this.getActiveId());
+  }
+
+  async getActiveId() {
+    return (await this.#preferences.load()).activeGroupId || null;
+  }
+
+  async hasActive() {
+    return (await this.getActiveId()) !== null;
+  }
+
+  /** Stores a new group, or new facts about a known one, and makes it the active group. */
+  async addConnection(connection: Partial<GroupConnection> & { short_name: string }) {
+    const shortName = connection?.short_name;
+    if (!shortName) throw new Error("short_name required");
+    const stored = await this.#groupCredentials.upsert(shortName, connection);
+    await this.#activate(shortName);
+    await this.#openDatabase(shortName, "will retry on next access");
+    return stored;
+  }
+
+  /** Takes the group and its data off this computer. Of the others the first by name becomes active. */
+  async removeConnection(shortName: string) {
+    if (!shortName) throw new Error("short_name required");
+    if (!(await this.#groupCredentials.has(shortName))) return;
+    const wasActive = (await this.getActiveId()) === shortName;
+    try {
+      await this.#databases.closeGroup(shortName);
+      await this.#databases.deleteGroupDb(shortName);
+    } catch (error) {
+      console.warn(
+        `[GroupManager] deleteGroupDb(${shortName}) failed, continuing with credentials wipe:`,
+        errorMessage(error),
+      );
+    }
+    await this.#groupCredentials.delete(shortName);
+    await this.#forgetFirstVersion(shortName);
+    if (!wasActive) return;
+    const [next] = await this.#groupCredentials.list();
+    if (next) await this.#activate(next.short_name);
+    else await this.#preferences.save({ activeGroupId: null });
+  }
+
+  /** Waits for a sign-in when the user's id on the server is not known yet. */
+  async switchActive(shortName: string) {
+    if (!shortName) throw new Error("short_name required");
+    const connection = await this.#groupCredentials.get(shortName);
+    if (!connection) throw new Error(`Group "${shortName}" is not connected`);
+    await this.#activate(shortName);
+    if (connection.user_id_on_server === null && connection.password) {
+      try {
+        await this.#client.loginForGroup(shortName);
+      } catch (error) {
+        console.warn(`[GroupManager] user_id backfill (${shortName}) failed:`, errorMessage(error));
+      }
+    }
+    await this.#openDatabase(shortName, "will lazy-open on first access");
+  }
+
+  /** Asks the servers once for the names of groups that were connected without one; answers how many changed. */
+  async refreshDisplayNames() {
+    if ((await this.#preferences.load()).displayNamesRefreshed) return 0;
+    const counts = { updated: 0, attempted: 0, succeeded: 0 };
+    for (const { short_name, display_name, base_url } of await this.#groupCredentials.listForDisplay()) {
+      if (display_name && display_name !== short_name) continue;
+      counts.attempted += 1;
+      try {
+        const group = await this.#client.getGroupInfo(base_url, short_name);
+        if (!group) continue;
+        if (group.display_name && group.display_name !== short_name) {
+          await this.#groupCredentials.update(short_name, { display_name: group.display_name });
+          counts.updated += 1;
+        }
+        counts.succeeded += 1;
+      } catch (error) {
+        console.warn(`[GroupManager] refreshDisplayNames: ${short_name} failed — ${errorMessage(error)}`);
+      }
+    }
+    const { updated, attempted, succeeded } = counts;
+    console.log(
+      `[GroupManager] refreshDisplayNames done: updated=${updated}, attempted=${attempted}, succeeded=${succeeded}`,
+    );
+    if (succeeded === attempted) await this.#preferences.save({ displayNamesRefreshed: true });
+    return updated;
+  }
+
+  /**
+   * Turns the single connection of the first version into a connected group, once. Every command asks for it, so
+   * those that come while it runs wait for the same run.
+   */
+  migrateFromV1() {
+    this.#migration ??= this.#migrateFromV1().finally(() => {
+      this.#migration = null;
+    });
+    return this.#migration;
+  }
+
+  async #migrateFromV1() {
+    const { multiGroupV2Migrated, activeGroupId } = await this.#preferences.load();
+    if (multiGroupV2Migrated) return false;
+    const first = await this.#savrionCredentials.load();
+    if (first.email && first.password && first.group) {
+      // A group connected since then knows better.
+      if (!(await this.#groupCredentials.has(first.group))) {
+        await this.#groupCredentials.upsert(first.group, {
+          display_name: first.group,
+          base_url: first.baseUrl,
+          email: first.email,
+          password: first.password,
+          session_cookie: first.sessionCookie,
+          cookie_obtained_at: first.cookieObtainedAt,
+        });
+      }
+      if (!activeGroupId) await this.#preferences.save({ activeGroupId: first.group });
+    }
+    await this.#preferences.save({ multiGroupV2Migrated: true });
+    return true;
+  }
+
+  async #activate(shortName: string) {
+    await this.#preferences.save({ activeGroupId: shortName });
+    await this.#groupCredentials.touch(shortName);
+  }
+
+  async #openDatabase(shortName: string, otherwise: string) {
+    try {
+      await this.#databases.openGroup(shortName);
+    } catch (error) {
+      console.warn(`[GroupManager] openGroup(${shortName}) failed, ${otherwise}:`, errorMessage(error));
+    }
+  }
+
+  /** Without this a removed group would live on as the connection of calls without a group. */
+  async #forgetFirstVersion(shortName: string) {
+    const { group } = await this.#savrionCredentials.load();
+    if (group !== shortName) return;
+    await this.#savrionCredentials.save({
+      email: "",
+      password: "",
+      sessionCookie: "",
+      cookieObtainedAt: null,
+    });
+  }
+}

@@ -1,0 +1,196 @@
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { AuthError } from "../../utils/serviceErrors.ts";
+import { sessionCookieOf } from "../../utils/sessionCookie.ts";
+import {
+  type CallConnection,
+  type CallConnections,
+  type ClientStores,
+  groupAddress,
+} from "./CallConnections.ts";
+import { dropBody, rawFetch, readAnswer, readDetail } from "./transport.ts";
+import type { ServiceUser } from "./users.ts";
+
+/** Longer than the minute for which the server refuses further attempts. */
+const PAUSE_MS = 65_000;
+
+/** Signs in, group by group, and keeps the sessions in the stored connections. */
+export class Sessions {
+  readonly #stores: ClientStores;
+  readonly #connections: CallConnections;
+  readonly #attempts = new Map<string, Promise<ServiceUser>>();
+  /** By server: it counts the attempts of all its groups together. */
+  readonly #pauses = new Map<string, { until: number; error: unknown }>();
+  readonly #signInCounts = new Map<string, number>();
+
+  constructor(stores: ClientStores, connections: CallConnections) {
+    this.#stores = stores;
+    this.#connections = connections;
+  }
+
+  /** Signs the calling group in with its stored credentials. All who ask meanwhile share one attempt. */
+  async login() {
+    return await this.#signIn(await this.#connections.load());
+  }
+
+  /**
+   * Gets a new session for a connection whose session was refused. Of many calls refused together, those that
+   * hear of it after the first has signed in find the new session there: `count` is `signInCount` at their start.
+   */
+  async renew(connection: CallConnection, count: number) {
+    if (this.signInCount(connection) > count) return;
+    try {
+      await this.#signIn(await this.#connections.reload(connection));
+    } catch (error) {
+      if (!(error instanceof AuthError) || error.status !== 401) throw error;
+      throw new AuthError(
+        "Сессия истекла, а автоматический вход не удался: сервер не принял сохранённые email и пароль. Выйдите из группы и подключите её заново — локальные документы сохранятся.",
+        { status: 401, cause: error },
+      );
+    }
+  }
+
+  /** How often the group of this connection has signed in since the application started. */
+  signInCount({ baseUrl, group }: CallConnection) {
+    return this.#signInCounts.get(groupAddress(baseUrl, group)) ?? 0;
+  }
+
+  /** Signs one connected group in, whichever is active, and answers its user. */
+  async loginForGroup(shortName: string) {
+    if (!shortName) throw new AuthError("shortName required");
+    const record = await this.#stores.groupCredentials.get(shortName);
+    if (!record?.base_url || !record.email || !record.password) {
+      throw new AuthError(`Group "${shortName}" missing credentials`);
+    }
+    const signedIn = await loginRaw(record.base_url, shortName, record.email, record.password);
+    this.#countSignIn(groupAddress(record.base_url, shortName));
+    await this.#stores.groupCredentials.update(shortName, sessionMembers(signedIn));
+    return signedIn.user;
+  }
+
+  /** Forgets the session of the first version's connection; the groups keep theirs. */
+  async logout() {
+    await this.#stores.savrionCredentials.save({ sessionCookie: "", cookieObtainedAt: null });
+  }
+
+  #signIn(connection: CallConnection) {
+    const { baseUrl, group } = connection;
+    const address = groupAddress(baseUrl, group);
+    const running = this.#attempts.get(address);
+    if (running) return running;
+    const pause = this.#pauses.get(baseUrl);
+    if (pause && Date.now() < pause.until) throw pause.error;
+
+    const attempt = this.#attempt(connection, address)
+      .then(
+        (user) => {
+          this.#pauses.delete(baseUrl);
+          return user;
+        },
+        (error) => {
+          // The refusal carries no status; only its text tells.
+          if (errorMessage(error).includes("(429)"))
+            this.#pauses.set(baseUrl, { until: Date.now() + PAUSE_MS, error });
+          else this.#pauses.delete(baseUrl);
+          throw error;
+        },
+      )
+      .finally(() => this.#attempts.delete(address));
+    this.#attempts.set(address, attempt);
+    return attempt;
+  }
+
+  async #attempt(connection: CallConnection, address: string) {
+    const { baseUrl, group, email, password, recordName } = connection;
+    const missing = [
+      !baseUrl && "адрес сервера",
+      !group && "имя группы",
+      !email && "email",
+      !password && "пароль",
+    ].filter(Boolean);
+    if (missing.length) {
+      throw new AuthError(
+        `Нет учётных данных (${missing.join(", ")}). Откройте Хаб → подключите группу заново — локальная база сохранится.`,
+      );
+    }
+    const signedIn = await loginRaw(baseUrl, group, email, password);
+    this.#countSignIn(address);
+    await this.#connections.storeCookie(connection, signedIn.cookie);
+    if (recordName && signedIn.user.id) await this.#storeUser(recordName, signedIn);
+    await this.#storeActiveUserIsAdmin(recordName, signedIn.user);
+    return signedIn.user;
+  }
+
+  #countSignIn(address: string) {
+    this.#signInCounts.set(address, (this.#signInCounts.get(address) ?? 0) + 1);
+  }
+
+  async #storeUser(shortName: string, signedIn: SignedIn) {
+    try {
+      await this.#stores.groupCredentials.update(shortName, sessionMembers(signedIn));
+    } catch (error) {
+      console.warn("[SavrionClient] persist user_id_on_server failed:", errorMessage(error));
+    }
+  }
+
+  /** The flag speaks of the active group only, whichever window made it sign in. */
+  async #storeActiveUserIsAdmin(recordName: string | null, user: ServiceUser) {
+    const { preferences } = this.#stores;
+    try {
+      const { activeGroupId } = await preferences.load();
+      if ((activeGroupId || null) === recordName)
+        await preferences.setActiveUserIsAdmin(user.is_admin === true);
+    } catch (error) {
+      console.warn("[SavrionClient] persist is_admin failed:", errorMessage(error));
+    }
+  }
+}
+
+type SignedIn = Awaited<ReturnType<typeof loginRaw>>;
+
+/** Only asks the server; what is stored stays as it is. */
+export async function loginRaw(baseUrl: string, group: string, email: string, password: string) {
+  if (!baseUrl || !group || !email || !password) throw new AuthError("Missing credentials");
+  const response = await rawFetch(`${groupAddress(baseUrl, group)}/auth/login`, {
+    method: "POST",
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify({ email, password }),
+    // The password is for this server alone.
+    redirect: "manual",
+  });
+  const { status } = response;
+  if (status === 429) {
+    dropBody(response);
+    throw new AuthError(
+      "Слишком много попыток входа подряд (429). Подождите около минуты — приложение повторит подключение само.",
+    );
+  }
+  if (status === 401) {
+    dropBody(response);
+    throw new AuthError("Неверный email или пароль — проверьте данные и попробуйте ещё раз", { status });
+  }
+  if (status !== 200) {
+    throw new AuthError(`Не удалось войти (код ${status}): ${await readDetail(response)}`, { status });
+  }
+  const [setCookie] = response.headers.getSetCookie();
+  if (!setCookie) {
+    dropBody(response);
+    throw new AuthError("Login succeeded but no Set-Cookie returned");
+  }
+  return {
+    user: ((await readAnswer(response)) ?? {}) as ServiceUser,
+    cookie: sessionCookieOf(setCookie),
+    cookieObtainedAt: new Date().toISOString(),
+  };
+}
+
+function sessionMembers({ user, cookie, cookieObtainedAt }: SignedIn) {
+  const { role } = user;
+  return {
+    session_cookie: cookie,
+    cookie_obtained_at: cookieObtainedAt,
+    user_id_on_server: user.id ?? null,
+    user_name: user.name || null,
+    user_is_admin: user.is_admin ? 1 : 0,
+    user_role: (typeof role === "string" ? role : role?.name) || null,
+  } as const;
+}

@@ -1,0 +1,68 @@
+import type { Request } from "./groupRequests.ts";
+import { path, withQuery } from "./paths.ts";
+import type { PageQuery, ServicePage } from "./ServicePage.ts";
+
+/** The article's text is in `description`, as it is stored here. */
+export type ServiceArticle = {
+  id: number;
+  uuid: string;
+  title: string;
+  description: string | null;
+  status: "draft" | "published" | "archived";
+  access_level: "link" | "public" | "group_members" | "invitation_only";
+  created: string;
+  updated_at: string;
+};
+
+type ArticleFields = {
+  title: string;
+  description?: string | null;
+  status?: ServiceArticle["status"] | null;
+  access_level?: ServiceArticle["access_level"] | null;
+};
+
+export function articleCalls(request: Request) {
+  return {
+    async getArticles({ page = 1, limit = 50, search }: PageQuery = {}) {
+      const address = withQuery("/api/articles", { page, limit, search });
+      const answer = await request<ServicePage<AnsweredArticle> | null>("GET", address);
+      return answer?.items ? { ...answer, items: answer.items.map(withDescription) } : answer;
+    },
+
+    async createArticle({
+      title,
+      description = null,
+      status = "draft",
+      access_level = "link",
+      tag_ids = [],
+    }: ArticleFields & { tag_ids?: number[] }) {
+      const tags = tag_ids.length ? { tag_ids } : {};
+      const body = { title, description, status, access_level, ...tags };
+      return withDescription(await request<AnsweredArticle>("POST", "/api/articles", { body }));
+    },
+
+    async updateArticle(id: number, fields: Partial<ArticleFields>) {
+      const { title, description, status, access_level } = fields;
+      const body = { title, description, status, access_level };
+      return withDescription(await request<AnsweredArticle>("PATCH", path`/api/articles/${id}`, { body }));
+    },
+
+    deleteArticle: (id: number) => request<unknown>("DELETE", path`/api/articles/${id}`),
+
+    addArticleTags: (id: number, tagIds: number[]) =>
+      request<unknown>("POST", path`/api/articles/${id}/tags`, { body: { tag_ids: tagIds } }),
+
+    removeArticleTag: (id: number, tagId: number) =>
+      request<unknown>("DELETE", path`/api/articles/${id}/tags/${tagId}`),
+  };
+}
+
+type AnsweredArticle = Omit<ServiceArticle, "description"> & {
+  content?: string | null;
+  description?: string | null;
+};
+
+/** The server takes an article's text as `description` but gives it back as `content`. */
+function withDescription(article: AnsweredArticle): ServiceArticle {
+  return article && { ...article, description: article.content ?? article.description ?? null };
+}

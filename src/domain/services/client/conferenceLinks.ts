@@ -1,0 +1,96 @@
+import { AuthError, ClientError } from "../../utils/serviceErrors.ts";
+import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
+import type { GroupCredentialsStore } from "../GroupCredentialsStore.ts";
+import { groupAddress } from "./CallConnections.ts";
+import type { JoinAnswer, LinkInfo } from "./conferences.ts";
+import { path } from "./paths.ts";
+import {
+  checkStatus,
+  DEFAULT_TIMEOUT_MS,
+  dropBody,
+  GET_TIMEOUT_MS,
+  rawFetch,
+  readAnswer,
+} from "./transport.ts";
+
+export type LinkKind = "guest" | "moderator";
+
+type LinkGuest = { full_name: string; password?: string | null };
+
+/**
+ * Invite links of other groups than the calling one: a server knows a link only under the address of its group.
+ * They go with the session of another connected group, or with none; neither signs in nor stores anything.
+ */
+export function conferenceLinkCalls(groupCredentials: GroupCredentialsStore) {
+  return {
+    linkInfoViaGroup: async (shortName: string, kind: LinkKind, hash: string) =>
+      (await sendViaGroup(shortName, linkPath(kind, hash))) as LinkInfo,
+
+    linkJoinViaGroup: async (shortName: string, kind: LinkKind, hash: string, guest: LinkGuest) =>
+      (await sendViaGroup(shortName, joinPath(kind, hash), joinBody(kind, guest))) as JoinAnswer,
+
+    linkInfoAnonymous: async (origin: string, shortName: string, kind: LinkKind, hash: string) =>
+      (await sendAnonymously(origin, shortName, linkPath(kind, hash))) as LinkInfo,
+
+    linkJoinAnonymous: async (
+      origin: string,
+      shortName: string,
+      kind: LinkKind,
+      hash: string,
+      guest: LinkGuest,
+    ) =>
+      (await sendAnonymously(origin, shortName, joinPath(kind, hash), joinBody(kind, guest))) as JoinAnswer,
+  };
+
+  async function sendViaGroup(shortName: string, address: string, body?: object) {
+    const record = await groupCredentials.get(shortName);
+    if (!record?.base_url) throw new ClientError(`Нет данных группы «${shortName}»`, { status: 0 });
+    const cookie = record.session_cookie;
+    const url = groupAddress(record.base_url, record.short_name) + address;
+    const response = await send(url, body, cookie ? { Cookie: cookie } : {});
+    if (response.status === 401) {
+      dropBody(response);
+      throw new AuthError("Сессия группы истекла");
+    }
+    return await answerOf(response);
+  }
+}
+
+async function sendAnonymously(origin: string, shortName: string, address: string, body?: object) {
+  const baseUrl = origin.replace(/\/+$/, "") || DEFAULT_SERVICE_ADDRESS;
+  return await answerOf(await send(groupAddress(baseUrl, shortName) + address, body));
+}
+
+function send(url: string, body?: object, headers: Record<string, string> = {}) {
+  return rawFetch(
+    url,
+    {
+      method: body ? "POST" : "GET",
+      headers: {
+        Accept: "application/json",
+        ...(body && { "Content-Type": "application/json" }),
+        ...headers,
+      },
+      body: body && JSON.stringify(body),
+    },
+    body ? DEFAULT_TIMEOUT_MS : GET_TIMEOUT_MS,
+  );
+}
+
+async function answerOf(response: Response) {
+  await checkStatus(response);
+  return await readAnswer(response);
+}
+
+function linkPath(kind: LinkKind, hash: string) {
+  return kind === "moderator"
+    ? path`/api/conferences/moderator/${hash}`
+    : path`/api/conferences/guest/${hash}`;
+}
+
+const joinPath = (kind: LinkKind, hash: string) => `${linkPath(kind, hash)}/join`;
+
+/** A moderator link needs no password. */
+function joinBody(kind: LinkKind, { full_name, password }: LinkGuest) {
+  return { full_name, password: kind === "moderator" ? undefined : password || undefined };
+}

@@ -1,0 +1,113 @@
+import { AuthError, ClientError, ServerError } from "../../utils/serviceErrors.ts";
+import { sessionCookieOf } from "../../utils/sessionCookie.ts";
+import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
+import { groupAddress } from "./CallConnections.ts";
+import { dropBody, GET_TIMEOUT_MS, rawFetch, readAnswer, readDetail } from "./transport.ts";
+
+type GroupFacts = { short_name: string; display_name: string };
+
+type NewGroup = {
+  short_name: string;
+  display_name: string;
+  user_email: string;
+  user_password: string;
+  user_name?: string | null;
+};
+
+type NewAccount = { email: string; password: string; name: string; inviteCode?: string | null };
+
+/** What a server tells of a group to everybody; null when it does not know the group. */
+export async function getGroupInfo(baseUrl = DEFAULT_SERVICE_ADDRESS, shortName = "") {
+  if (!shortName) throw new ClientError("shortName required", { status: 400 });
+  const address = `${withoutSlash(baseUrl)}/api/groups/validate/${encodeURIComponent(shortName)}`;
+  const response = await rawFetch(address, {}, GET_TIMEOUT_MS);
+  const { status } = response;
+  if (status === 404) {
+    dropBody(response);
+    return null;
+  }
+  if (!response.ok) {
+    throw new ServerError(`getGroupInfo ${status}: ${await readDetail(response)}`, { status });
+  }
+  return (await readAnswer(response)) as GroupFacts;
+}
+
+/** Founds a group with its first administrator, whose session the answer opens. */
+export async function registerGroupRaw(baseUrl: string, group: NewGroup) {
+  const { short_name, display_name, user_email, user_password, user_name } = group;
+  if (!baseUrl) throw new AuthError("baseUrl required");
+  if (!/^[a-z0-9]{3,50}$/i.test(short_name)) {
+    throw new AuthError("short_name must be 3-50 latin letters/digits");
+  }
+  if (!display_name) throw new AuthError("display_name required");
+  if (!user_email) throw new AuthError("user_email required");
+  if (!user_password || user_password.length < 6) {
+    throw new AuthError("user_password must be at least 6 chars");
+  }
+  const response = await post(`${withoutSlash(baseUrl)}/auth/register-group`, {
+    short_name,
+    display_name,
+    user_email,
+    user_password,
+    user_name: user_name || undefined,
+  });
+  if (response.status !== 201) {
+    throw new AuthError(`Register group failed (${response.status}): ${await readDetail(response)}`);
+  }
+  const cookie = sessionCookieOf(response.headers.getSetCookie()[0] ?? "");
+  return {
+    group: (await readAnswer(response)) as GroupFacts & { id: number; created_at: string },
+    cookie,
+    cookieObtainedAt: cookie ? new Date().toISOString() : null,
+  };
+}
+
+/** Registers an account in an existing group; it opens no session. */
+export async function registerInGroupRaw(baseUrl: string, shortName: string, account: NewAccount) {
+  const { email, password, name, inviteCode } = account;
+  if (!baseUrl || !shortName) throw new AuthError("baseUrl/group required");
+  if (!email) throw new AuthError("email required");
+  if (!password || password.length < 8) throw new AuthError("Пароль минимум 8 символов");
+  if (!name?.trim()) throw new AuthError("Укажите имя");
+
+  const response = await post(`${groupAddress(baseUrl, shortName)}/auth/register`, {
+    email: email.trim(),
+    password,
+    name: name.trim(),
+    invite_code: inviteCode || undefined,
+  });
+  const { status } = response;
+  if (status === 201) return await readAnswer(response);
+  if (status === 429) {
+    dropBody(response);
+    throw new AuthError(
+      "Слишком много попыток регистрации подряд (429). Подождите около минуты и попробуйте ещё раз.",
+    );
+  }
+  throw new AuthError(refusalText(status, await readDetail(response)), { status });
+}
+
+function refusalText(status: number, detail: string) {
+  const isKnown = /already registered|already exists|существует/i.test(detail);
+  if ((status === 409 || status === 400) && isKnown) {
+    return "Пользователь с таким email в этой группе уже есть — попробуйте войти.";
+  }
+  if (status === 403) {
+    return /invite code/i.test(detail)
+      ? "Регистрация в этой группе — только по коду приглашения. Получите его у администратора группы."
+      : `Регистрация в этой группе закрыта: ${detail}`;
+  }
+  return `Не удалось зарегистрироваться (код ${status}): ${detail}`;
+}
+
+/** Passwords are for this server alone, so no redirect is followed. */
+function post(url: string, body: object) {
+  return rawFetch(url, {
+    method: "POST",
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify(body),
+    redirect: "manual",
+  });
+}
+
+const withoutSlash = (baseUrl: string) => baseUrl.replace(/\/+$/, "");
