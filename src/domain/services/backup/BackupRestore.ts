@@ -1,5 +1,5 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
-import type { SQLite } from "../../../platform/SQLite.ts";
+import { checkDatabase, type SQLite } from "../../../platform/SQLite.ts";
 import { groupDbName, SHARED_DB_NAME } from "../../db/Database.ts";
 import { type Migration, MigrationService } from "../../db/MigrationService.ts";
 import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
@@ -50,10 +50,7 @@ export class BackupRestore {
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
     await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS);
     const groups = await this.#prepareGroups(backupUri);
-    const groupsRestored = await this.#database.replaceFiles(async () => {
-      await this.#putInPlace(SHARED_DB_NAME);
-      return await this.#putGroupsInPlace(groups);
-    });
+    const groupsRestored = await this.#replaceDatabases(groups);
 
     // The copies in the database are written along, so it has to be open again.
     const credsRestored = await this.#credentials.restore(backupUri);
@@ -62,17 +59,18 @@ export class BackupRestore {
     return { autoBackupUri, credsRestored, groupsRestored };
   }
 
-  /** Copies a file of the backup next to the database that it will replace, and makes it ready for use. */
+  /** Copies a file of the backup next to the database that it will replace, checks it and brings it up to date. */
   async #prepare(backupFile: string, dbName: string, migrations: readonly Migration[]) {
     const name = preparedName(dbName);
     const path = databasesFolder(this.#files) + name;
     await this.#sqlite.deleteDatabaseAsync(name);
     try {
       await copyDatabaseFiles(this.#files, { from: backupFile, to: path });
+      await checkDatabase(path).catch((cause) => {
+        throw new Error("Резервная копия повреждена", { cause });
+      });
       const db = await this.#sqlite.openDatabaseAsync(name);
       try {
-        const check = await db.getFirstAsync<{ quick_check: string }>("PRAGMA quick_check(1)");
-        if (check?.quick_check !== "ok") throw new Error(`Копия повреждена: ${check?.quick_check}`);
         await MigrationService.apply(db, migrations);
       } finally {
         await db.closeAsync();
@@ -96,6 +94,20 @@ export class BackupRestore {
       }
     }
     return prepared;
+  }
+
+  async #replaceDatabases(groups: string[]) {
+    try {
+      return await this.#database.replaceFiles(async () => {
+        await this.#putInPlace(SHARED_DB_NAME);
+        return await this.#putGroupsInPlace(groups);
+      });
+    } finally {
+      // Only what could not be put in place is still there.
+      for (const dbName of [SHARED_DB_NAME, ...groups.map(groupDbName)]) {
+        await this.#sqlite.deleteDatabaseAsync(preparedName(dbName));
+      }
+    }
   }
 
   async #putGroupsInPlace(shortNames: string[]) {

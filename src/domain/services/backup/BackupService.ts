@@ -29,6 +29,7 @@ type Needs = {
 
 type CopyFile = (from: string, to: string) => Promise<void>;
 
+type UpdateBackup = Exclude<BackupMeta["type"], "manual">;
 type Update = { fromVersion?: string | null; toVersion?: string | null };
 
 /**
@@ -68,43 +69,34 @@ export class BackupService {
     return await this.#create(fileName, { copyFile: (from, to) => this.#copyEvenIfDamaged(from, to) });
   }
 
-  createPreUpdateBackup({ fromVersion = null, toVersion = null }: Update = {}) {
-    const versions = `v${fromVersion ?? 0}_to_v${toVersion ?? 0}`;
-    return this.#backUpForUpdate(`pre_update_${versions}`, ({ uri }) => ({
-      uri,
-      from_version: fromVersion,
-      to_version: toVersion,
-      created_at: Date.now(),
-      type: "pre_update",
-    }));
+  createPreUpdateBackup(update: Update = {}) {
+    return this.#backUpForUpdate("pre_update", update);
   }
 
-  createPostInstallBackup({
-    fromVersion = null,
-    toVersion = null,
-    isReinstall = false,
-  }: Update & { isReinstall?: boolean } = {}) {
-    const versions = `v${fromVersion ?? 0}_to_v${toVersion ?? 0}`;
-    const kind = `post_install_${versions}${isReinstall ? "_reinstall" : ""}`;
-    return this.#backUpForUpdate(kind, ({ uri, fileName }) => ({
-      uri,
-      fileName,
-      from_version: fromVersion,
-      to_version: toVersion,
-      created_at: Date.now(),
-      type: isReinstall ? "post_install_reinstall" : "post_install",
-    }));
+  createPostInstallBackup({ isReinstall = false, ...update }: Update & { isReinstall?: boolean } = {}) {
+    return this.#backUpForUpdate(isReinstall ? "post_install_reinstall" : "post_install", update);
   }
 
-  async #backUpForUpdate(kind: string, describe: (backup: CreatedBackup) => BackupMeta) {
-    const stats = await this.#getDataStats();
-    if (Object.values(stats).every((count) => count === 0))
-      return { skipped: true, reason: "no_data" } as const;
-    const backup = await this.#create(`qel_backup_${kind}_${formatTimestamp()}.db`);
-    const meta = describe(backup);
-    await this.#preferences.save({ lastBackupAt: meta.created_at, lastBackupMeta: meta });
-    await this.#purge("createUpdateBackup");
+  /** An installation without any data needs no backup. */
+  async #backUpForUpdate(type: UpdateBackup, { fromVersion = null, toVersion = null }: Update) {
+    const counts = Object.values(await this.#getDataStats());
+    if (counts.every((count) => count === 0)) return { skipped: true, reason: "no_data" } as const;
+
+    const versions = `v${fromVersion ?? 0}_to_v${toVersion ?? 0}`;
+    const kind = type === "pre_update" ? `pre_update_${versions}` : `post_install_${versions}`;
+    const ending = type === "post_install_reinstall" ? "_reinstall" : "";
+    const backup = await this.#create(`qel_backup_${kind}${ending}_${formatTimestamp()}.db`);
     const { uri, fileName, credsSidecarUri, groupSidecars } = backup;
+    const meta: BackupMeta = {
+      uri,
+      ...(type !== "pre_update" && { fileName }),
+      from_version: fromVersion,
+      to_version: toVersion,
+      created_at: Date.now(),
+      type,
+    };
+    await this.#preferences.save({ lastBackupAt: meta.created_at, lastBackupMeta: meta });
+    await this.#purge(type === "pre_update" ? "createPreUpdateBackup" : "createPostInstallBackup");
     return { uri, fileName, skipped: false, credsSidecarUri, groupSidecars, meta } as const;
   }
 
