@@ -10,6 +10,5 @@ export default defineConfig({
     // The policy forbids fonts and scripts that stand inside the page as data.
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
-    rolldownOptions: { input: ["src/renderer/index.html"] },
   },
 });

@@ -1,14 +1,6 @@
-import {
-  type CSSProperties,
-  type KeyboardEvent,
-  type PointerEvent,
-  type ReactNode,
-  type RefObject,
-  useEffect,
-  useRef,
-  useState,
-} from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { IconButton } from "./controls/IconButton.tsx";
+import { type ModalDrag, modalDragStyle } from "./useModalDrag.ts";
 import { useWindowKey } from "./useWindowKey.ts";
 import "./ModalFrame.css";
 
@@ -31,12 +23,8 @@ type Props = {
   width?: number;
   /** Makes the box a form: Enter in a field and the submit button among the actions call this. */
   onSubmit?: () => void;
-  /** What `useModalDrag` gives, with `modalDragStyle` as the style. */
-  drag?: {
-    ref: RefObject<HTMLDivElement | null>;
-    style: CSSProperties | undefined;
-    onHeaderPointerDown: (event: PointerEvent<HTMLElement>) => void;
-  };
+  /** From `useModalDrag`: the box can be moved by its header. */
+  drag?: ModalDrag;
 };
 
 const LAYERS = {
@@ -113,7 +101,7 @@ export function ModalFrame({
         aria-modal="true"
         aria-label={title}
         tabIndex={-1}
-        style={{ width, ...drag?.style }}
+        style={modalDragStyle(drag?.offset ?? null, { width })}
         onKeyDown={keepFocusInside}
       >
         <header

@@ -1,0 +1,23 @@
+/** Puts a text on the clipboard; false when the system refuses. */
+export async function copyText(text: string) {
+  try {
+    await navigator.clipboard.writeText(text);
+    return true;
+  } catch {
+    return copyThroughField(text);
+  }
+}
+
+/** The page may use its clipboard only while it has the focus; a copy command needs no such leave. */
+function copyThroughField(text: string) {
+  const field = document.createElement("textarea");
+  field.value = text;
+  field.style.cssText = "position: fixed; opacity: 0";
+  document.body.append(field);
+  field.select();
+  try {
+    return document.execCommand("copy");
+  } finally {
+    field.remove();
+  }
+}

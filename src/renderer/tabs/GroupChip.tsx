@@ -1,0 +1,86 @@
+import { type MouseEvent, useState } from "react";
+import { ContextMenu } from "../kit/ContextMenu.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { groupColour } from "./labels.ts";
+import "./GroupChip.css";
+
+type Group = { short_name: string; display_name?: string | null };
+
+type Props = {
+  group: Group | null;
+  groups: Group[];
+  /** Short name of the window's group. */
+  active: string | null;
+  /** The window belongs to this group for good. */
+  pinned?: boolean;
+  onSwitch?: (shortName: string) => void;
+};
+
+/** Whose data the window shows, and the way to another group. */
+export function GroupChip({ group, groups, active, pinned = false, onSwitch }: Props) {
+  const [menu, setMenu] = useState<{ x: number; y: number } | null>(null);
+  if (!group) return null;
+  const { short_name, display_name } = group;
+  const name = display_name ? `${short_name} — ${display_name}` : short_name;
+  const title = pinned
+    ? `Окно закреплено за группой ${name}`
+    : `Группа ${name}. Нажмите, чтобы переключить группу.`;
+
+  const content = (
+    <>
+      <span className="group-chip-dot" style={{ background: groupColour(short_name) }} />
+      <span className="ellipsis">{short_name}</span>
+    </>
+  );
+
+  if (pinned || !onSwitch || groups.length === 0) {
+    return (
+      <span className="group-chip" title={title}>
+        {content}
+        {pinned && (
+          <span className="note" title="Окно закреплено за этой группой">
+            закреплено
+          </span>
+        )}
+      </span>
+    );
+  }
+
+  return (
+    <>
+      <button
+        type="button"
+        className="group-chip"
+        title={title}
+        aria-haspopup="menu"
+        onClick={(event) => setMenu(pointOf(event))}
+      >
+        {content}
+        <Icon name="chevronDown" size={12} />
+      </button>
+      {menu && (
+        <ContextMenu
+          x={menu.x}
+          y={menu.y}
+          items={groups.map((other) => ({
+            label: menuLabel(other),
+            icon: other.short_name === active ? "check" : undefined,
+            onSelect: () => other.short_name !== active && onSwitch(other.short_name),
+          }))}
+          onClose={() => setMenu(null)}
+        />
+      )}
+    </>
+  );
+}
+
+function menuLabel({ short_name, display_name }: Group) {
+  return display_name && display_name !== short_name ? `${short_name} — ${display_name}` : short_name;
+}
+
+/** A click by keyboard has no pointer: its menu opens under the chip. */
+function pointOf(event: MouseEvent<HTMLElement>) {
+  if (event.detail > 0) return { x: event.clientX, y: event.clientY };
+  const { left, bottom } = event.currentTarget.getBoundingClientRect();
+  return { x: left, y: bottom };
+}
