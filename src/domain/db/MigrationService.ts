@@ -21,8 +21,9 @@ export const MigrationService = {
     if (pending.length === 0) return;
 
     // A rebuilt table is dropped on the way, which would delete the rows that refer to it. The switch has no
-    // effect within a transaction.
-    await db.execAsync("PRAGMA foreign_keys = OFF");
+    // effect within a transaction. And nobody needs to wait for the disk after each version: one that a power
+    // failure takes back is applied again.
+    await db.execAsync("PRAGMA foreign_keys = OFF; PRAGMA synchronous = NORMAL");
     try {
       for (const { version, sql } of pending) {
         await db.withTransactionAsync(async () => {
@@ -34,7 +35,7 @@ export const MigrationService = {
         });
       }
     } finally {
-      await db.execAsync("PRAGMA foreign_keys = ON");
+      await db.execAsync("PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL");
     }
   },
 };
