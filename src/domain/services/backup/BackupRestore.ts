@@ -36,7 +36,7 @@ export class BackupRestore {
     this.#credentials = credentials;
   }
 
-  /** Saves the present state first. When this fails, the data are what they were. */
+  /** Saves the present state before it replaces anything. After a failure the data are what they were. */
   restoreFromBackup(backupUri: string) {
     return this.#inTurn(() => this.#restore(backupUri));
   }
@@ -44,13 +44,10 @@ export class BackupRestore {
   async #restore(backupUri: string) {
     await this.#database.init();
     console.log("[DatabaseService] restoreFromBackup start:", backupUri);
-    const { uri: autoBackupUri } = await this.#backups.createBackupBeforeRestore();
-    console.log("[DatabaseService] Auto-backup created:", autoBackupUri);
-
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
     await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS);
     const groups = await this.#prepareGroups(backupUri);
-    const groupsRestored = await this.#replaceDatabases(groups);
+    const { autoBackupUri, groupsRestored } = await this.#replaceDatabases(groups);
 
     // The copies in the database are written along, so it has to be open again.
     const credsRestored = await this.#credentials.restore(backupUri);
@@ -99,8 +96,11 @@ export class BackupRestore {
   async #replaceDatabases(groups: string[]) {
     try {
       return await this.#database.replaceFiles(async () => {
+        // Made while nobody can write, so that it holds the very last row.
+        const { uri: autoBackupUri } = await this.#backups.createBackupBeforeRestore();
+        console.log("[DatabaseService] Auto-backup created:", autoBackupUri);
         await this.#putInPlace(SHARED_DB_NAME);
-        return await this.#putGroupsInPlace(groups);
+        return { autoBackupUri, groupsRestored: await this.#putGroupsInPlace(groups) };
       });
     } finally {
       // Only what could not be put in place is still there.

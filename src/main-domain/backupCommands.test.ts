@@ -1,0 +1,197 @@
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
+import { beforeEach, expect, test, vi } from "vitest";
+import { fakeEncryption } from "../../testing/fakeEncryption.ts";
+import { startDomain } from "../../testing/startDomain.ts";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
+import { insertRow } from "../domain/db/insertRow.ts";
+
+type Domain = Awaited<ReturnType<typeof startDomain>>;
+
+const times = { created_at: "2026-03-14T09:30:05.042Z", updated_at: "2026-03-14T09:30:05.042Z" };
+
+beforeEach(() => {
+  for (const level of ["log", "warn", "error"] as const)
+    vi.spyOn(console, level).mockImplementation(() => {});
+});
+
+async function addTag(domain: Domain, group: string | null, name: string) {
+  await insertRow(await domain.database.groupDbByName(group), "tags", { name, ...times });
+}
+
+async function tagNames(domain: Domain, group: string | null) {
+  const db = await domain.database.groupDbByName(group);
+  return (await db.getAllAsync<{ name: string }>("SELECT name FROM tags ORDER BY id")).map(
+    ({ name }) => name,
+  );
+}
+
+const backupsFolder = (profile: string) => join(profile, "Documents", "Korvan", "Бэкапы");
+const sharedFile = (profile: string) => join(profile, "data", "documents", "SQLite", "qel.db");
+
+/** A profile with a connected group and a backup; nothing was closed when its process ended. */
+async function createProfileWithBackup() {
+  const profile = temporaryFolder();
+  const domain = await startDomain(profile);
+  await domain.database.init();
+  await domain.groupCredentials.upsert("my_group_1", { email: "anna@example.org", password: "secret" });
+  await domain.preferences.save({ activeGroupId: "my_group_1", theme: "dark" });
+  await addTag(domain, null, "shared");
+  await addTag(domain, "my_group_1", "of the group");
+  // The backup is made by a process that has not opened the group's database.
+  const { uri } = await (await startDomain(profile)).backupsCreate();
+  return { profile, uri };
+}
+
+test.each([
+  {
+    what: "the wiped profile",
+    lose: (profile: string) => rmSync(join(profile, "data"), { recursive: true }),
+  },
+  {
+    what: "a damaged shared database",
+    lose: (profile: string) => writeFileSync(sharedFile(profile), "no database".repeat(1000)),
+  },
+])("a restore brings back groups, sign-ins and rows after $what", async ({ lose }) => {
+  const { profile, uri } = await createProfileWithBackup();
+  lose(profile);
+  const domain = await startDomain(profile);
+  const { items } = await domain.backupsList();
+  expect(items.map((item) => item.uri)).toContain(uri);
+
+  const result = await domain.backupsRestore({ uri });
+  expect(result).toMatchObject({ credsRestored: true, groupsRestored: ["my_group_1"] });
+
+  for (const started of [domain, await startDomain(profile)]) {
+    expect(await started.groupCredentials.get("my_group_1")).toMatchObject({ password: "secret" });
+    expect(await started.preferences.load()).toMatchObject({ activeGroupId: "my_group_1", theme: "dark" });
+    expect(await tagNames(started, null)).toEqual(["shared"]);
+    expect(await tagNames(started, "my_group_1")).toEqual(["of the group"]);
+  }
+});
+
+test("what cannot be restored leaves the present data alone", async () => {
+  const { profile, uri } = await createProfileWithBackup();
+  const domain = await startDomain(profile);
+  await addTag(domain, "my_group_1", "newer");
+  writeFileSync(uri, readFileSync(uri).fill(7, 4096));
+
+  await expect(domain.backupsRestore({ uri })).rejects.toThrow("Резервная копия повреждена");
+  await expect(domain.backupsRestore({ uri: `${uri}.missing.db` })).rejects.toThrow("ENOENT");
+  await expect(domain.backupsRestore({})).rejects.toThrow("Не выбран файл копии");
+
+  expect(await tagNames(domain, null)).toEqual(["shared"]);
+  expect(await tagNames(domain, "my_group_1")).toEqual(["of the group", "newer"]);
+  expect(readdirSync(join(sharedFile(profile), "..")).filter((name) => name.includes(".tmp"))).toEqual([]);
+  expect(await domain.preferences.getLastRestoreAt()).toBeNull();
+});
+
+test("a row written during a restore is either in the safety copy or in the restored database", async () => {
+  const { profile, uri } = await createProfileWithBackup();
+  const domain = await startDomain(profile);
+  const written: string[] = [];
+  const writes: Promise<void>[] = [];
+  const restore = domain.backupsRestore({ uri });
+  while (await Promise.race([restore.then(() => false), setTimeout(2, true)])) {
+    written.push(`row ${written.length}`);
+    writes.push(addTag(domain, "my_group_1", `row ${writes.length}`));
+  }
+  await Promise.all(writes);
+
+  const [restoredTag, ...later] = await tagNames(domain, "my_group_1");
+  await domain.backupsRestore({ uri: (await restore).autoBackupUri });
+  const [savedTag, ...earlier] = await tagNames(domain, "my_group_1");
+  expect([restoredTag, savedTag]).toEqual(["of the group", "of the group"]);
+  expect([...earlier, ...later]).toEqual(written);
+});
+
+test.each([
+  { records: "of another user", encryption: fakeEncryption({ user: "boris" }), expected: null },
+  { records: "in the clear", encryption: fakeEncryption(), expected: "secret" },
+])("credentials $records", async ({ encryption, expected }) => {
+  const { profile, uri } = await createProfileWithBackup();
+  if (expected) {
+    const groups = { groups: { my_group_1: { email: "anna@example.org", password: "secret" } } };
+    const companion = {
+      qel_group_credentials_v1: JSON.stringify(groups),
+      qel_preferences_v1: { theme: "dark" },
+    };
+    writeFileSync(uri.replace(/\.db$/, ".creds.json"), JSON.stringify(companion));
+  }
+  rmSync(join(profile, "data"), { recursive: true });
+  const domain = await startDomain(profile, encryption);
+
+  expect(await domain.backupsRestore({ uri })).toMatchObject({ credsRestored: expected !== null });
+  const connection = await domain.groupCredentials.get("my_group_1");
+  expect(connection?.password ?? null).toBe(expected);
+  expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
+});
+
+test("each category keeps its newest backups, and a copy of the user's own stays", async () => {
+  const profile = temporaryFolder();
+  const domain = await startDomain(profile);
+  const folder = backupsFolder(profile);
+  mkdirSync(folder, { recursive: true });
+  const stems = [1, 2, 3, 4, 5].map((day) => `qel_backup_2026030${day}_120000_000`);
+  const others = ["qel_backup_copy.db", "qel_backup_pre_update_v1_to_v2_20260101_120000_000.db", "notes.txt"];
+  for (const stem of stems) {
+    for (const ending of [".db", ".creds.json", ".groups.json", "_group_abc.db", "_group_abc.db-wal"]) {
+      writeFileSync(join(folder, stem + ending), "");
+    }
+  }
+  for (const name of others) writeFileSync(join(folder, name), "");
+
+  const { fileName } = await domain.backupsCreate();
+  const left = readdirSync(folder);
+  expect(left).toEqual(expect.arrayContaining([fileName, `${stems[2]}_group_abc.db-wal`, ...others]));
+  expect(
+    left.filter((name) => name.startsWith("qel_backup_20260301") || name.startsWith("qel_backup_20260302")),
+  ).toEqual([]);
+});
+
+test("only a backup in the backups folder can be deleted", async () => {
+  const { profile, uri } = await createProfileWithBackup();
+  const domain = await startDomain(profile);
+  const [item] = (await domain.backupsList()).items;
+  const fileName = item?.fileName ?? "";
+  copyFileSync(uri, join(profile, "Documents", fileName));
+
+  for (const refused of [
+    { uri },
+    { uri: join(profile, "Documents", fileName), fileName },
+    { uri: `${backupsFolder(profile)}/../../${fileName}`, fileName: `../../${fileName}` },
+    { uri: `${backupsFolder(profile)}/notes.txt`, fileName: "notes.txt" },
+  ]) {
+    await expect(domain.backupsDelete(refused)).rejects.toThrow("Не выбран файл копии");
+  }
+  expect(readdirSync(join(profile, "Documents"))).toContain(fileName);
+  expect(await domain.backupsDelete({ uri: item?.uri, fileName })).toEqual({ ok: true });
+  expect(
+    readdirSync(backupsFolder(profile)).filter((name) => name.startsWith(fileName.slice(0, -3))),
+  ).toEqual([]);
+});
+
+test("a preview counts the rows of the groups and leaves no copies behind", async () => {
+  const { profile, uri } = await createProfileWithBackup();
+  const domain = await startDomain(profile);
+  const counts = { dialogs: 0, messages: 0, documents: 0, tags: 1, hasCredentials: true };
+  expect(await domain.backupsPreview({ uri })).toEqual(counts);
+  expect(readdirSync(join(sharedFile(profile), "..")).filter((name) => name.startsWith("peek_"))).toEqual([]);
+});
+
+test("the start offers the last backup after a loss, or tells that only the sign-ins are gone", async () => {
+  const profile = temporaryFolder();
+  const domain = await startDomain(profile);
+  const backup = { uri: "/backup.db", created_at: Date.now() - 29 * 24 * 3600_000, type: "manual" as const };
+  expect(await domain.backupsCheckRecovery()).toEqual({});
+  await domain.preferences.setLastBackupMeta(backup);
+  expect(await domain.backupsCheckRecovery()).toEqual({ recovery: { backup } });
+  await domain.preferences.setLastBackupMeta({ ...backup, created_at: Date.now() - 31 * 24 * 3600_000 });
+  expect(await domain.backupsCheckRecovery()).toEqual({});
+
+  await domain.database.groupDbByName("abc");
+  expect(await domain.backupsCheckRecovery()).toEqual({ secureStoreWarning: { dialogs: 0, groupDbs: 1 } });
+  await domain.groupCredentials.upsert("abc", {});
+  expect(await domain.backupsCheckRecovery()).toEqual({});
+});

@@ -1,0 +1,20 @@
+import { join } from "node:path";
+import { onTestFinished, vi } from "vitest";
+import { fakeEncryption } from "./fakeEncryption.ts";
+
+/** The domain layer as a new process finds it: nothing in memory, and on disk what the one before has left. */
+export async function startDomain(profile: string, encryption = fakeEncryption()) {
+  const dataFolder = join(profile, "data");
+  vi.stubEnv("KORVAN_DATA_DIR", dataFolder);
+  vi.stubEnv("KORVAN_DB_DIR", join(dataFolder, "documents", "SQLite"));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.resetModules();
+  const services = await import("../src/main-domain/services.ts");
+  const commands = await import("../src/main-domain/backupCommands.ts");
+  services.installHost({
+    encryption,
+    userDataFolder: dataFolder,
+    documentsFolder: join(profile, "Documents"),
+  });
+  return { ...services, ...commands };
+}
