@@ -1,34 +1,37 @@
 import type { ApiKey, Fact } from "./accounts.ts";
+import type { Article } from "./articles.ts";
+import type { Conference } from "./conferences.ts";
+import type { Dialog } from "./dialogs.ts";
+import type { Archive } from "./documentFiles.ts";
+import type { Document } from "./documents.ts";
+import type { Job } from "./graph.ts";
+import type { Tag, TagLink } from "./tags.ts";
 import type { LoginLink, Role, User } from "./users.ts";
 
 /** Everything that the service knows of one group. Row ids count from 1 in every group. */
-export type Group = {
-  short_name: string;
-  display_name: string;
-  registration: "open" | "invite" | "closed";
-  inviteCode: string;
-  /** Session cookie to user id. Empty it, and every client has to sign in again. */
-  sessions: Map<string, number>;
-  passwords: Map<number, string>;
-  users: User[];
-  roles: Role[];
-  apiKeys: ApiKey[];
-  facts: Fact[];
-  loginLinks: LoginLink[];
-};
+export type Group = ReturnType<typeof emptyGroup>;
 
-export function emptyGroup(short_name: string, display_name: string): Group {
+export function emptyGroup(short_name: string, display_name: string) {
   return {
     short_name,
     display_name,
-    registration: "open",
+    registration: "open" as "open" | "invite" | "closed",
     inviteCode: "",
-    sessions: new Map(),
-    passwords: new Map(),
-    users: [],
-    roles: [],
-    apiKeys: [],
-    facts: [],
-    loginLinks: [],
+    /** Session cookie to user id. Empty it, and every client has to sign in again. */
+    sessions: new Map<string, number>(),
+    passwords: new Map<number, string>(),
+    users: [] as User[],
+    roles: [] as Role[],
+    apiKeys: [] as ApiKey[],
+    facts: [] as Fact[],
+    loginLinks: [] as LoginLink[],
+    tags: [] as Tag[],
+    tagLinks: [] as TagLink[],
+    articles: [] as Article[],
+    documents: [] as Document[],
+    archives: [] as Archive[],
+    conferences: [] as Conference[],
+    dialogs: [] as Dialog[],
+    jobs: [] as Job[],
   };
 }

@@ -1,4 +1,7 @@
 import { emptyGroup, type Group } from "./Group.ts";
+import { LOGISTICS_CONTENT } from "./logisticsContent.ts";
+import { SALES_CONTENT } from "./salesContent.ts";
+import { fill } from "./sampleContent.ts";
 import { addUser, type Role, roleOf } from "./users.ts";
 
 /** Every sample user signs in with this. */
@@ -86,8 +89,11 @@ export function sampleGroups(): Group[] {
     { id: 1, user_id: 1, name: "Выгрузка в CRM", is_active: true, last_used_at: "2026-12-29T06:15:00.000Z" },
   ];
 
+  fill(sales, SALES_CONTENT);
+
   const logistics = emptyGroup("logistika", "Логистика");
   addPeople(logistics, LOGISTICS, "2024-09-16");
+  fill(logistics, LOGISTICS_CONTENT);
   logistics.registration = "invite";
   logistics.inviteCode = "sklad-2026";
   return [sales, logistics];

@@ -6,16 +6,35 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { accountRoutes, SESSION_COOKIE } from "./accounts.ts";
+import { articleRoutes } from "./articles.ts";
 import { createCertificates } from "./certificates.ts";
+import { conferenceRoutes } from "./conferences.ts";
+import { dialogRoutes } from "./dialogs.ts";
+import { documentFileRoutes } from "./documentFiles.ts";
+import { documentRoutes } from "./documents.ts";
 import type { Group } from "./Group.ts";
+import { graphRoutes } from "./graph.ts";
 import { Refusal, Reply, type RootCall, type Route, type Routes } from "./Route.ts";
 import { readForm } from "./readForm.ts";
 import { registrationRoutes, rootRoutes } from "./registration.ts";
 import { type Switch, takeSwitch } from "./Switch.ts";
 import { sampleGroups } from "./sampleGroups.ts";
+import { tagRoutes } from "./tags.ts";
 import { userRoutes } from "./users.ts";
 
-const GROUP_ROUTES: Routes = { ...accountRoutes, ...registrationRoutes, ...userRoutes };
+const GROUP_ROUTES: Routes = {
+  ...accountRoutes,
+  ...registrationRoutes,
+  ...userRoutes,
+  ...tagRoutes,
+  ...articleRoutes,
+  // Before the documents: "export" is no document's id.
+  ...documentFileRoutes,
+  ...documentRoutes,
+  ...conferenceRoutes,
+  ...dialogRoutes,
+  ...graphRoutes,
+};
 
 const LOGGED_BODY_LIMIT = 1024 * 1024;
 

@@ -1,19 +1,9 @@
 import { randomUUID } from "node:crypto";
+import type { ServiceRole as Role, ServiceUser as User } from "../../src/domain/services/client/users.ts";
 import type { Group } from "./Group.ts";
 import { admin, find, member, nextId, Refusal, Reply, type Routes, text } from "./Route.ts";
 
-export type Role = { id: number; name: string; description: string; color: string; is_system: boolean };
-
-export type User = {
-  id: number;
-  email: string;
-  name: string;
-  is_admin: boolean;
-  is_active: boolean;
-  role: Pick<Role, "id" | "name" | "color"> | null;
-  created: string;
-  updated_at: string;
-};
+export type { Role, User };
 
 /** A link by which a user signs in without a password. */
 export type LoginLink = {
