@@ -39,6 +39,21 @@ test("a failed transaction takes back its own rows and nobody else's", async () 
   expect(await texts()).toEqual(["outside", "next"]);
 });
 
+test("closing ends a transaction that is under way", async () => {
+  const { sqlite, db, add } = await openNotes(temporaryFolder());
+  const transaction = db.withTransactionAsync(async () => {
+    await add("inside");
+    await setImmediate();
+    await add("too late");
+  });
+  await db.closeAsync();
+  await expect(transaction).rejects.toThrow("not open");
+
+  const reopened = await sqlite.openDatabaseAsync("notes.db");
+  expect(await reopened.getAllAsync("SELECT text FROM notes")).toEqual([]);
+  await reopened.closeAsync();
+});
+
 test("a copy holds what still stands in the log of an open database", async () => {
   const folder = temporaryFolder();
   const { add } = await openNotes(folder);

@@ -43,14 +43,12 @@ export class SQLite {
   }
 
   async deleteDatabaseAsync(name: string) {
-    let connected = this.#connections.get(name);
-    while (connected) {
-      await connected.closeAsync();
-      connected = this.#connections.get(name);
+    const closed = this.#connections.get(name)?.closeAsync();
+    if (this.#folder) {
+      // In the same moment: whoever opened the file in between would write into one that is no longer there.
+      for (const ending of ["", "-wal", "-shm"]) rmSync(this.#path(name) + ending, { force: true });
     }
-    if (!this.#folder) return;
-    // All at once: whoever opened the file meanwhile would go on writing into one that is no longer there.
-    for (const ending of ["", "-wal", "-shm"]) rmSync(this.#path(name) + ending, { force: true });
+    await closed;
   }
 
   #path(name: string) {
@@ -130,9 +128,10 @@ export class SQLiteDatabase {
     });
   }
 
+  /** A transaction that is under way fails and leaves nothing. */
   async closeAsync() {
     this.#onClose();
-    await this.#run(() => this.#engine.close());
+    this.#engine.close();
   }
 
   async #run<Result>(statement: () => Result): Promise<Awaited<Result>> {
@@ -143,8 +142,8 @@ export class SQLiteDatabase {
   }
 
   #rollBack() {
-    // A full disk and some other failures have already ended the transaction.
-    if (this.#engine.isTransaction) this.#engine.exec("ROLLBACK");
+    // Closing the database, a full disk and some other failures have already ended the transaction.
+    if (this.#engine.isOpen && this.#engine.isTransaction) this.#engine.exec("ROLLBACK");
   }
 }
 

@@ -109,6 +109,19 @@ test("calls wait while the files are replaced and then see the new ones", async 
   expect(await tagsOf("")).toEqual([{ name: "kept" }]);
 });
 
+test("a long transaction does not hold up the replacement, even when it asks for its database again", async () => {
+  const { database } = createService();
+  const db = await database.groupDbByName("abc");
+  const transaction = db.withTransactionAsync(async () => {
+    await setTimeout(5);
+    await insertRow(await database.groupDbByName("abc"), "tags", { name: "late", ...times });
+  });
+  await Promise.all([
+    expect(transaction).rejects.toThrow("not open"),
+    database.replaceFiles(() => setTimeout(20)),
+  ]);
+});
+
 test("a replacement that fails leaves the databases in use", async () => {
   const { database } = createService();
   const failed = database.replaceFiles(() => Promise.reject(new Error("disk full")));

@@ -138,6 +138,7 @@ export class DatabaseService {
   }
 
   async #startOnce() {
+    console.log("[DatabaseService] init() called, initialized:", this.#isStarted);
     try {
       console.log("[DatabaseService] Opening SQLite...");
       await this.#openShared();
