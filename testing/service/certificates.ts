@@ -9,7 +9,8 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 export function createCertificates() {
   const authority = generateKeyPairSync("ec", { namedCurve: "P-256" });
   const server = generateKeyPairSync("ec", { namedCurve: "P-256" });
-  const issuer = name("Korvan stand-in authority");
+  // Clients look an authority up by its name, so those of two services must not share one.
+  const issuer = name(`Korvan stand-in authority ${randomBytes(8).toString("hex")}`);
 
   const caPem = certificate({
     subject: issuer,

@@ -154,7 +154,11 @@ function ask({ method, path, headers, content, groups, origin }: Question) {
   const token = headers.cookie?.match(`${SESSION_COOKIE}=([^;]+)`)?.[1];
   const userId = group.sessions.get(token ?? "");
   const user = group.users.find(({ id }) => id === userId);
-  if (!user) throw new Refusal(401, "Not authenticated");
+  if (!user) {
+    // An ended session is taken back.
+    const headers = token ? { "Set-Cookie": `${SESSION_COOKIE}=; Path=/g/${shortName}; Max-Age=0` } : {};
+    return new Reply(401, { detail: "Not authenticated" }, headers);
+  }
   if (route.access === "admin" && !user.is_admin) throw new Refusal(403, "Administrator rights required");
   return route.answer({ ...call, group, user });
 }

@@ -37,7 +37,8 @@ export class Sessions {
    * hear of it after the first has signed in find the new session there: `count` is `signInCount` at their start.
    */
   async renew(connection: CallConnection, count: number) {
-    if (this.signInCount(connection) > count) return;
+    const isRunning = this.#attempts.has(groupAddress(connection.baseUrl, connection.group));
+    if (!isRunning && this.signInCount(connection) > count) return;
     try {
       await this.#signIn(await this.#connections.reload(connection));
     } catch (error) {
@@ -62,7 +63,6 @@ export class Sessions {
       throw new AuthError(`Group "${shortName}" missing credentials`);
     }
     const signedIn = await loginRaw(record.base_url, shortName, record.email, record.password);
-    this.#countSignIn(groupAddress(record.base_url, shortName));
     await this.#stores.groupCredentials.update(shortName, sessionMembers(signedIn));
     return signedIn.user;
   }
@@ -113,15 +113,11 @@ export class Sessions {
       );
     }
     const signedIn = await loginRaw(baseUrl, group, email, password);
-    this.#countSignIn(address);
+    this.#signInCounts.set(address, this.signInCount(connection) + 1);
     await this.#connections.storeCookie(connection, signedIn.cookie);
     if (recordName && signedIn.user.id) await this.#storeUser(recordName, signedIn);
     await this.#storeActiveUserIsAdmin(recordName, signedIn.user);
     return signedIn.user;
-  }
-
-  #countSignIn(address: string) {
-    this.#signInCounts.set(address, (this.#signInCounts.get(address) ?? 0) + 1);
   }
 
   async #storeUser(shortName: string, signedIn: SignedIn) {
