@@ -1,0 +1,176 @@
+import { readFileSync } from "node:fs";
+import { setDefaultCACertificates } from "node:tls";
+import { expect, onTestFinished, test } from "vitest";
+import type { Switch } from "../../../../testing/service/Switch.ts";
+import { startService } from "../../../../testing/service/startService.ts";
+import { startConnectedDomain } from "../../../../testing/startConnectedDomain.ts";
+import { readBody } from "./transport.ts";
+
+const PAGE = `<html><h1>502 Bad Gateway</h1>${"long ".repeat(1000)}</html>`;
+
+const failures: { what: string; fault: Switch; expected: object }[] = [
+  {
+    what: "a refused session, twice",
+    fault: { status: 401 },
+    expected: { name: "AuthError", status: undefined, message: "Auth failed after re-login attempt" },
+  },
+  {
+    what: "403",
+    fault: { status: 403, body: '{"detail":"Administrator rights required"}' },
+    expected: {
+      name: "ClientError",
+      status: 403,
+      message: "Client 403: Administrator rights required",
+      body: "Administrator rights required",
+    },
+  },
+  {
+    what: "404 without a detail",
+    fault: { status: 404, body: '{ "error": "gone" }' },
+    expected: { name: "ClientError", status: 404, message: 'Client 404: {"error":"gone"}' },
+  },
+  {
+    what: "409 with an object as detail",
+    fault: { status: 409, body: '{ "detail": { "code": 7 } }' },
+    expected: { name: "ClientError", status: 409, message: 'Client 409: { "detail": { "code": 7 } }' },
+  },
+  {
+    what: "422 with a list",
+    fault: { status: 422, body: '{ "detail": [{ "msg": "Field required" }] }' },
+    expected: { name: "ClientError", status: 422, message: 'Client 422: [{"msg":"Field required"}]' },
+  },
+  {
+    what: "429 with an empty body",
+    fault: { status: 429 },
+    expected: { name: "ClientError", status: 429, message: "Client 429: " },
+  },
+  {
+    what: "500",
+    fault: { status: 500, body: `{"detail":"${"x".repeat(5000)}"}` },
+    expected: { name: "ServerError", status: 500, message: `Server 500: ${"x".repeat(2000)}` },
+  },
+  {
+    what: "502 with a long page",
+    fault: { status: 502, body: PAGE },
+    expected: { name: "ServerError", status: 502, message: `Server 502: ${PAGE.slice(0, 2000)}` },
+  },
+  {
+    what: "a connection dropped in the header",
+    fault: { fault: "drop-in-header" },
+    expected: { name: "NetworkError", status: undefined, message: "Network error: fetch failed" },
+  },
+  {
+    what: "a connection dropped in the body",
+    fault: { fault: "drop-in-body" },
+    expected: { name: "NetworkError", status: undefined, message: "Network error: terminated" },
+  },
+  {
+    what: "silence",
+    fault: { fault: "silence" },
+    expected: {
+      name: "NetworkError",
+      status: undefined,
+      message: expect.stringMatching(
+        /^Request timed out after 200ms: https:\/\/127\.0\.0\.1:\d+\/g\/sales\/api\/tags$/,
+      ),
+    },
+  },
+];
+
+test("every failure has its kind and its text", async () => {
+  const { service, savrionClient } = await startConnectedDomain();
+  await savrionClient.login();
+  for (const { what, fault, expected } of failures) {
+    service.switches.splice(0, 1, { match: "/api/tags", ...fault });
+    const call = savrionClient.request("GET", "/api/tags", { timeoutMs: 200 });
+    await expect(call, what).rejects.toMatchObject(expected);
+  }
+  service.switches.length = 0;
+  await service.goAway();
+  await expect(savrionClient.getTags()).rejects.toMatchObject({
+    name: "NetworkError",
+    message: "Network error: fetch failed",
+  });
+  await service.comeBack();
+  expect((await savrionClient.getTags()).total).toBeGreaterThan(0);
+});
+
+test.each([
+  { status: 204, body: "", expected: null },
+  { status: 200, body: "", expected: null },
+  { status: 200, body: "null", expected: null },
+  { status: 200, body: "<h1>Maintenance</h1>", expected: "<h1>Maintenance</h1>" },
+  { status: 200, body: "\uFEFF[1]", expected: [1] },
+])("status $status with '$body' answers $expected", async ({ status, body, expected }) => {
+  const { service, savrionClient } = await startConnectedDomain();
+  service.switches.push({ status, body });
+  expect(await savrionClient.request("GET", "/api/tags")).toEqual(expected);
+});
+
+test("a body that stands still ends with an error after the limit for one read", async () => {
+  const { service } = await startConnectedDomain();
+  service.switches.push({ match: "validate", fault: "stall-in-body" });
+  const response = await fetch(`${service.origin}/api/groups/validate/sales`);
+  await expect(readBody(response, 50)).rejects.toMatchObject({
+    name: "NetworkError",
+    message: `Request timed out after 50ms: ${service.origin}/api/groups/validate/sales`,
+  });
+});
+
+test("each call goes to its own group, and to none when that is not connected", async () => {
+  const { service, savrionClient, savrionCredentials, preferences, withWindowGroup } =
+    await startConnectedDomain();
+  const firstTag = async () => (await savrionClient.getTags()).items[0]?.name;
+  expect(await withWindowGroup("logistika", firstTag)).toBe("Маршруты");
+  expect(await firstTag()).toBe("Договоры");
+
+  const missing = { name: "AuthError", status: undefined, message: "Missing baseUrl/group" };
+  await expect(withWindowGroup("removed", firstTag)).rejects.toMatchObject(missing);
+  expect(await withWindowGroup("removed", savrionClient.hasGroupContext)).toBe(false);
+  await preferences.save({ activeGroupId: "removed" });
+  await expect(firstTag()).rejects.toMatchObject(missing);
+
+  // Only without any group the connection of the first version is left.
+  await preferences.save({ activeGroupId: null });
+  await savrionCredentials.save({
+    baseUrl: `${service.origin}/`,
+    group: "logistika",
+    email: "anna@example.org",
+    password: "korvan-demo",
+  });
+  expect(await firstTag()).toBe("Маршруты");
+  expect(await savrionClient.activeSessionCookie()).toMatch(/^korvan_session=/);
+});
+
+test("a new session cookie replaces the stored one, also with a refusal", async () => {
+  const { service, savrionClient } = await startConnectedDomain();
+  const headers = { "Set-Cookie": "first=1; Path=/" };
+  service.switches.push({ match: "/api/tags", status: 404, headers });
+  await expect(savrionClient.getTags()).rejects.toMatchObject({ status: 404 });
+  expect(await savrionClient.activeSessionCookie()).toBe("first=1");
+});
+
+test("a redirect to another server takes no session along", async () => {
+  const { service, savrionClient } = await startConnectedDomain();
+  const other = await startService();
+  onTestFinished(() => other.stop());
+  setDefaultCACertificates([service, other].map(({ caFile }) => readFileSync(caFile, "utf8")));
+  await savrionClient.login();
+  const Location = `${other.origin}/api/groups/validate/sales`;
+  service.switches.push({ match: "/api/tags", status: 302, headers: { Location } });
+  expect(await savrionClient.getTags()).toMatchObject({ short_name: "sales" });
+  expect(other.log).toMatchObject([{ path: "/api/groups/validate/sales" }]);
+  expect(other.log[0]?.headers).not.toHaveProperty("cookie");
+});
+
+test("the log shows no password, no session and no invite link", async () => {
+  const { savrionClient, groupCredentials, logged } = await startConnectedDomain();
+  await expect(savrionClient.getGuestLinkInfo("f00dfeed")).rejects.toThrow(
+    "Client 404: Conference not found",
+  );
+  await savrionClient.getTags();
+  const cookie = (await groupCredentials.get("sales"))?.session_cookie ?? "";
+  expect(cookie).toMatch(/=.+/);
+  expect(logged()).toMatch(/fetch GET https:.*\/api\/conferences\/guest\/… → HTTP 404 in \d+ms/);
+  for (const secret of ["f00dfeed", "korvan-demo", cookie]) expect(logged()).not.toContain(secret);
+});
