@@ -1,0 +1,31 @@
+import { coreXmlMetaTitle } from "./metaTitle.ts";
+import { collectParagraphs } from "./officeLines.ts";
+import { cutAt, openOfficeFile, xmlUnescape } from "./officeXml.ts";
+
+/** More lines than a page holds: what comes before the title may be a long letterhead in a table. */
+const MAX_PARAGRAPHS = 400;
+
+const TEXT_TAB_OR_BREAK = /<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|br)(?:\s[^<>]*)?\/>/g;
+
+/** The first lines and the title of a DOCX file; of a damaged one what comes before the damage. */
+export function extractDocxTextAndMeta(bytes: Uint8Array) {
+  const result = { lines: [] as string[], metaTitle: "" };
+  try {
+    const { readPart } = openOfficeFile(bytes);
+    result.metaTitle = coreXmlMetaTitle(readPart("docProps/core.xml"));
+    const paragraphs = cutAt(readPart("word/document.xml"), /<\/w:p>/g);
+    collectParagraphs(result.lines, paragraphs.map(paragraphText), MAX_PARAGRAPHS);
+  } catch {
+    // What was read before the damage stands.
+  }
+  return result;
+}
+
+function paragraphText(xml: string) {
+  let text = "";
+  for (const [, content = "", mark] of xml.matchAll(TEXT_TAB_OR_BREAK)) {
+    if (mark) text += mark === "br" ? "\n" : " ";
+    else text += xmlUnescape(content);
+  }
+  return text;
+}
