@@ -1,0 +1,86 @@
+import { updateAppVersion, updateBuildNumber, updatePlatform } from "./environment.ts";
+import { initDomain } from "./initDomain.ts";
+import { preferences } from "./services.ts";
+import { fullScreenSwitch, type ShortcutPlace, shortcutsTransport } from "./sinks.ts";
+
+const THEMES = ["light", "dark", "system"] as const;
+const TEXT_SIZES = ["sm", "md", "lg"] as const;
+
+export type Theme = (typeof THEMES)[number];
+export type TextSize = (typeof TEXT_SIZES)[number];
+
+export type AboutInfo = {
+  app: string;
+  version: string;
+  build: number | null;
+  builtAt: string | null;
+  platform: string;
+  arch: string | null;
+  shellVersion: string | null;
+};
+
+export async function themeGet() {
+  await initDomain();
+  const { theme } = await preferences.load();
+  return { theme: THEMES.find((known) => known === theme) ?? "light" };
+}
+
+export async function themeSet({ theme }: { theme: Theme }) {
+  await initDomain();
+  if (!THEMES.includes(theme)) throw new Error("theme must be light | dark | system");
+  await preferences.save({ theme });
+  return { theme };
+}
+
+export async function textSizeGet() {
+  await initDomain();
+  const { textSize } = await preferences.load();
+  return { textSize: TEXT_SIZES.find((known) => known === textSize) ?? "lg" };
+}
+
+export async function textSizeSet({ textSize }: { textSize: TextSize }) {
+  await initDomain();
+  if (!TEXT_SIZES.includes(textSize)) throw new Error("textSize must be sm | md | lg");
+  await preferences.save({ textSize });
+  return { textSize };
+}
+
+export async function aboutGet(): Promise<AboutInfo> {
+  await initDomain();
+  return {
+    app: "Korvan Desktop",
+    version: updateAppVersion(),
+    build: updateBuildNumber(),
+    builtAt: toIsoTime(process.env.KORVAN_APP_BUILT_AT),
+    platform: updatePlatform(),
+    arch: process.arch ?? null,
+    shellVersion: process.env.KORVAN_SHELL_VERSION || null,
+  };
+}
+
+export async function windowSetFullscreen(
+  { fullscreen }: { fullscreen?: boolean },
+  { pageId }: { pageId: number | null },
+) {
+  return { fullscreen: fullScreenSwitch()(pageId, Boolean(fullscreen)) };
+}
+
+export async function shortcutsStatus() {
+  await initDomain();
+  return shortcutsTransport().status();
+}
+
+export async function shortcutsSet({ place, action }: ShortcutPlace) {
+  await initDomain();
+  return shortcutsTransport().set({ place, action });
+}
+
+export async function shortcutsAutostart({ enabled }: { enabled: boolean }) {
+  await initDomain();
+  return shortcutsTransport().autostartSet({ enabled });
+}
+
+function toIsoTime(text: string | undefined) {
+  const time = text ? Date.parse(text) : Number.NaN;
+  return Number.isNaN(time) ? null : new Date(time).toISOString();
+}

@@ -1,0 +1,222 @@
+import { currentWindowGroup } from "../domain/services/WindowGroupContext.ts";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { parseGroupInput } from "../domain/utils/parseGroupInput.ts";
+import { isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
+import { AuthError } from "../domain/utils/serviceErrors.ts";
+import { ALLOWED_HOSTS, DEFAULT_SERVICE_ADDRESS, SITE_ADDRESS } from "../domain/utils/settings.ts";
+import { callConnection } from "./callGroup.ts";
+import { initDomain } from "./initDomain.ts";
+import { groupManager, savrionClient } from "./services.ts";
+import { announceGroupsChanged } from "./sinks.ts";
+
+type Text = string | null | undefined;
+
+export async function listGroups() {
+  await initDomain();
+  return groupManager.listConnections();
+}
+
+type ConnectRequest = { link?: Text; shortName?: Text; baseUrl?: Text; email?: Text; password?: Text };
+
+export async function connectGroup(request: ConnectRequest) {
+  await initDomain();
+  const linked = request.link ? readGroupLink(request.link) : null;
+  const shortName = (linked?.shortName ?? trimmed(request.shortName)).toLowerCase();
+  requireShortName(shortName);
+  if (!/^[a-z0-9_-]+$/.test(shortName)) {
+    throw new AuthError("Имя группы может содержать только латиницу, цифры, _ и -");
+  }
+  const email = requireEmail(request.email);
+  const { password } = request;
+  if (!password) throw new AuthError("Введите пароль");
+  const baseUrl = requireServer(linked?.baseUrl || trimmed(request.baseUrl) || DEFAULT_SERVICE_ADDRESS);
+
+  const { user, cookie, cookieObtainedAt } = await savrionClient.loginRaw(
+    baseUrl,
+    shortName,
+    email,
+    password,
+  );
+  const connection = await groupManager.addConnection({
+    short_name: shortName,
+    display_name: await readDisplayName(baseUrl, shortName),
+    base_url: baseUrl,
+    email,
+    password,
+    user_id_on_server: user.id ?? null,
+    user_name: user.name ?? null,
+    user_is_admin: user.is_admin ? 1 : 0,
+    user_role: roleName(user.role),
+    session_cookie: cookie,
+    cookie_obtained_at: cookieObtainedAt,
+  });
+  announceGroupsChanged();
+  return { short_name: shortName, display_name: connection.display_name, user };
+}
+
+type GroupRegistration = {
+  baseUrl?: Text;
+  shortName?: Text;
+  displayName?: Text;
+  email?: Text;
+  password?: Text;
+  userName?: Text;
+};
+
+export async function registerGroup(request: GroupRegistration) {
+  await initDomain();
+  const shortName = trimmed(request.shortName);
+  const displayName = trimmed(request.displayName);
+  if (!/^[a-z0-9]{3,50}$/i.test(shortName)) {
+    throw new AuthError("Короткое имя: 3-50 латинских букв и цифр (без _ и -)");
+  }
+  if (!displayName) throw new AuthError("Введите отображаемое имя группы");
+  const email = requireEmail(request.email);
+  const password = requirePassword(request.password, 6);
+  const baseUrl = requireServer(trimmed(request.baseUrl) || SITE_ADDRESS);
+
+  const { group, cookie, cookieObtainedAt } = await savrionClient.registerGroupRaw(baseUrl, {
+    short_name: shortName.toLowerCase(),
+    display_name: displayName,
+    user_email: email,
+    user_password: password,
+    user_name: trimmed(request.userName) || null,
+  });
+  await groupManager.addConnection({
+    short_name: group.short_name,
+    display_name: group.display_name,
+    base_url: baseUrl,
+    email,
+    password,
+    // The answer names the group's id, not its first user's; the sign-in below learns it.
+    user_id_on_server: null,
+    user_is_admin: true,
+    user_role: { name: "admin" },
+    session_cookie: cookie,
+    cookie_obtained_at: cookieObtainedAt,
+  });
+  try {
+    await savrionClient.loginForGroup(group.short_name);
+  } catch (error) {
+    console.warn("[main-domain] register user_id backfill login failed (silent):", errorMessage(error));
+  }
+  announceGroupsChanged();
+  return { short_name: group.short_name, display_name: group.display_name };
+}
+
+type AccountRegistration = {
+  link?: Text;
+  email?: Text;
+  password?: Text;
+  name?: Text;
+  inviteCode?: Text;
+};
+
+export async function registerInGroup({ link, email, password, name, inviteCode }: AccountRegistration) {
+  await initDomain();
+  const linked = link ? readGroupLink(link) : null;
+  const shortName = (linked?.shortName ?? "").toLowerCase();
+  requireShortName(shortName);
+  const account = {
+    email: requireEmail(email),
+    password: requirePassword(password, 8),
+    name: trimmed(name),
+    inviteCode: trimmed(inviteCode) || null,
+  };
+  if (!account.name) throw new AuthError("Укажите имя — так вас увидят в группе");
+  const baseUrl = requireServer(linked?.baseUrl || DEFAULT_SERVICE_ADDRESS);
+  await savrionClient.registerInGroupRaw(baseUrl, shortName, account);
+  return connectGroup({ link, email, password });
+}
+
+export async function switchGroup(shortName: string) {
+  await initDomain();
+  await groupManager.switchActive(shortName);
+  announceGroupsChanged();
+  return true;
+}
+
+export async function removeGroup(shortName: string) {
+  await initDomain();
+  await groupManager.removeConnection(shortName);
+  announceGroupsChanged();
+  return true;
+}
+
+export async function loginActive() {
+  await initDomain();
+  const group = currentWindowGroup() ?? (await groupManager.getActiveId());
+  if (!group) return { user: null, group: null };
+  return { user: await savrionClient.login(), group };
+}
+
+export async function authStatus() {
+  await initDomain();
+  const [groups, cookie] = await Promise.all([
+    groupManager.listConnections(),
+    savrionClient.activeSessionCookie(),
+  ]);
+  const active = groups.find((group) => group.is_active);
+  const cachedUser = active?.user_id_on_server
+    ? {
+        id: active.user_id_on_server,
+        name: active.user_name ?? null,
+        email: active.email || null,
+        is_admin: Boolean(active.user_is_admin),
+        role: active.user_role ?? null,
+      }
+    : null;
+  return { groups, hasCookie: Boolean(cookie), cachedUser };
+}
+
+export async function groupActiveUser() {
+  await initDomain();
+  const connection = await callConnection();
+  return { isAdmin: Boolean(connection?.user_is_admin), name: connection?.user_name ?? null };
+}
+
+function readGroupLink(link: string) {
+  const { baseUrl, shortName } = parseGroupInput(link);
+  if (shortName) return { baseUrl, shortName };
+  throw new AuthError(`Не удалось распознать ссылку группы. Пример: ${SITE_ADDRESS}/g/dunmara`);
+}
+
+function requireShortName(shortName: string) {
+  if (!shortName) throw new AuthError("Укажите имя группы (например, dunmara)");
+}
+
+function requireEmail(email: Text) {
+  const address = trimmed(email);
+  if (!address) throw new AuthError("Введите email");
+  return address;
+}
+
+function requirePassword(password: Text, minLength: number) {
+  if (password && password.length >= minLength) return password;
+  throw new AuthError(`Пароль минимум ${minLength} символов`);
+}
+
+function requireServer(baseUrl: string) {
+  if (isValidSavrionBaseUrl(baseUrl)) return baseUrl;
+  const hosts = [...ALLOWED_HOSTS, "127.0.0.1 (для тестов)"].join(", ");
+  throw new AuthError(`Адрес сервера должен быть https:// и из списка: ${hosts}`);
+}
+
+/** The short name serves as display name until the server tells a better one. */
+async function readDisplayName(baseUrl: string, shortName: string) {
+  try {
+    const group = await savrionClient.getGroupInfo(baseUrl, shortName);
+    return group?.display_name?.trim() || shortName;
+  } catch (error) {
+    console.warn("[main-domain] getGroupInfo failed, fallback to short_name:", errorMessage(error));
+    return shortName;
+  }
+}
+
+function roleName(role: unknown) {
+  if (typeof role === "string") return role;
+  const { name } = (role ?? {}) as { name?: unknown };
+  return typeof name === "string" ? name : null;
+}
+
+const trimmed = (text: Text) => (text ?? "").trim();

@@ -1,0 +1,21 @@
+/** After a server proved unreachable, background refreshes leave it alone for this long. */
+export const OFFLINE_COOLDOWN_MS = 60_000;
+
+let offlineCooldownUntil = 0;
+
+export function isOfflineCooldown() {
+  return Date.now() < offlineCooldownUntil;
+}
+
+/** Opens or renews the cooldown unless the server did answer; tells whether it did. */
+export function noteOfflineFailure(error?: unknown) {
+  if (isAnswerOfServer(error)) return false;
+  offlineCooldownUntil = Date.now() + OFFLINE_COOLDOWN_MS;
+  return true;
+}
+
+function isAnswerOfServer(error: unknown) {
+  if (typeof error !== "object" || error === null) return false;
+  const { name, status } = error as { name?: unknown; status?: unknown };
+  return name === "AuthError" || Number.isFinite(status);
+}

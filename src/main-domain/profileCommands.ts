@@ -1,0 +1,43 @@
+import { callConnection } from "./callGroup.ts";
+import { initDomain } from "./initDomain.ts";
+import { groupCredentials, savrionClient } from "./services.ts";
+
+export async function profileGet() {
+  await initDomain();
+  return savrionClient.getProfile();
+}
+
+/** A new e-mail also goes into the stored connection, which would otherwise fail at its next sign-in. */
+export async function profileUpdate({ name, email }: { name?: string; email?: string }) {
+  await initDomain();
+  const answer = await savrionClient.updateProfile({ name, email });
+  const connection = await callConnection();
+  if (connection && email) await groupCredentials.upsert(connection.short_name, { email });
+  return answer;
+}
+
+export async function profileChangePassword(passwords: { currentPassword: string; newPassword: string }) {
+  await initDomain();
+  return savrionClient.changePassword(passwords);
+}
+
+export async function profileGenerateApiKey({ name }: { name?: string }) {
+  await initDomain();
+  return savrionClient.generateApiKey({ name });
+}
+
+export async function profileListApiKeys() {
+  await initDomain();
+  return savrionClient.listApiKeys();
+}
+
+export async function profileMyFacts({ page, limit }: { page?: number; limit?: number }) {
+  await initDomain();
+  return savrionClient.listMyFacts({ page, limit });
+}
+
+export async function profileDeleteFact({ uuid }: { uuid: string }) {
+  await initDomain();
+  if (!uuid) throw new Error("uuid обязателен");
+  return savrionClient.deleteMyFact(uuid);
+}

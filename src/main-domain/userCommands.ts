@@ -1,0 +1,89 @@
+import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
+import { callConnection } from "./callGroup.ts";
+import { initDomain } from "./initDomain.ts";
+import { savrionClient } from "./services.ts";
+
+type UserId = number | string;
+
+export async function usersList({ page, pageSize }: { page?: number; pageSize?: number }) {
+  await initDomain();
+  return itemsOf(await savrionClient.listUsers({ page, pageSize }));
+}
+
+export async function usersGet({ userId }: { userId: UserId }) {
+  await initDomain();
+  return savrionClient.getUser(userId);
+}
+
+type UserPatch = { userId: UserId; name?: string; email?: string; newPassword?: string };
+
+export async function usersPatch({ userId, name, email, newPassword }: UserPatch) {
+  await initDomain();
+  return savrionClient.patchUser(userId, { name, email, newPassword });
+}
+
+export async function usersToggleActive({ userId }: { userId: UserId }) {
+  await initDomain();
+  return savrionClient.toggleUserActive(userId);
+}
+
+export async function usersToggleAdmin({ userId }: { userId: UserId }) {
+  await initDomain();
+  return savrionClient.toggleUserAdmin(userId);
+}
+
+export async function usersSetRole({ userId, roleId }: { userId: UserId; roleId: UserId }) {
+  await initDomain();
+  return savrionClient.setUserRole(userId, roleId);
+}
+
+export async function usersDelete({ userId }: { userId: UserId }) {
+  await initDomain();
+  return savrionClient.deleteUser(userId);
+}
+
+export async function usersCreate({
+  name,
+  email,
+  password,
+}: {
+  name: string;
+  email: string;
+  password: string;
+}) {
+  await initDomain();
+  return savrionClient.createUser({ name, email, password });
+}
+
+type LoginLinkRequest = { userId?: UserId; kind?: "one_time" | "permanent" | "up_to"; expiresAt?: string };
+
+/** The link opens the group that the call belongs to, also from a window pinned to another than the active one. */
+export async function usersCreateLoginLink({ userId, kind, expiresAt }: LoginLinkRequest) {
+  await initDomain();
+  const link = await savrionClient.createUserLoginLink(userId, { kind, expiresAt });
+  const connection = await callConnection();
+  const baseUrl = connection?.base_url.replace(/\/+$/, "") || DEFAULT_SERVICE_ADDRESS;
+  const shortName = connection?.short_name || link.group;
+  const url = link.token && shortName ? `${baseUrl}/g/${shortName}/login/${link.token}` : null;
+  return { ...link, url };
+}
+
+export async function usersRevokeLoginLink({ token }: { token?: string }) {
+  await initDomain();
+  return savrionClient.revokeLoginLink(token);
+}
+
+export async function usersLoginLinks(query: { page?: number; limit?: number; status?: string }) {
+  await initDomain();
+  return savrionClient.listUserLoginLinks(query);
+}
+
+export async function rolesList() {
+  await initDomain();
+  return itemsOf(await savrionClient.listRoles());
+}
+
+/** Some servers answer a list, some a page of it. */
+function itemsOf<Item>(answer: Item[] | { items?: Item[] } | null): Item[] {
+  return Array.isArray(answer) ? answer : (answer?.items ?? []);
+}
