@@ -1,0 +1,134 @@
+import { expect, test } from "vitest";
+import { startCommands } from "../../testing/startCommands.ts";
+import type { GroupListEntry } from "../domain/services/GroupManager.ts";
+
+test("each call stays in its own group while the active group changes", async () => {
+  const { dispatch, withWindowGroup, service } = await startCommands();
+  service.switches.push({ match: "/users/", delayMs: 100 });
+
+  const [active, pinned] = await Promise.all([
+    dispatch("users.createLoginLink", { userId: 1 }),
+    withWindowGroup("logistika", () => dispatch("users.createLoginLink", { userId: 2 })).catch(String),
+    dispatch("switchGroup", "logistika"),
+  ]);
+
+  expect(active).toMatchObject({ url: expect.stringContaining(`${service.origin}/g/sales/login/`) });
+  // Anna administers only the sales group, so the pinned window's call must have gone to the other one.
+  expect(pinned).toContain("Administrator rights required");
+  expect(await dispatch("group.activeUser")).toEqual({ isAdmin: false, name: "Анна Иванова" });
+});
+
+test("a window pinned to a removed group gets an error, not another group's data", async () => {
+  const { dispatch, withWindowGroup, events } = await startCommands();
+  await withWindowGroup("logistika", () => dispatch("removeGroup", "logistika"));
+
+  expect(events).toEqual([{ kind: "groups-changed", group: null }]);
+  const call = withWindowGroup("logistika", () => dispatch("profile.get"));
+  await expect(call).rejects.toMatchObject({ name: "AuthError", message: "Missing baseUrl/group" });
+});
+
+test.each(["foo.bar", "Theme.get", "constructor", "toString"])("%s is no command", async (name) => {
+  const { dispatch } = await startCommands();
+  await expect(dispatch(name)).rejects.toThrow(`Unknown domain command: ${name}`);
+});
+
+test("two hundred commands on a fresh profile make one automatic backup", async () => {
+  const { dispatch, backupFolder } = await startCommands();
+  await Promise.all(Array.from({ length: 200 }, () => dispatch("theme.get")));
+
+  expect(await backupFolder.list()).toHaveLength(1);
+});
+
+test("a user connects, registers and leaves groups", async () => {
+  const { dispatch, service } = await startCommands();
+  const account = { email: " anna@example.org ", password: "korvan-demo" };
+  await dispatch("removeGroup", "sales");
+  await dispatch("connectGroup", {
+    ...account,
+    link: `${service.origin}/g/SALES?from=mail`,
+    shortName: "other",
+  });
+  const names = async () => {
+    const { groups } = (await dispatch("authStatus")) as { groups: GroupListEntry[] };
+    return groups.map(({ short_name, display_name, has_password }) => [
+      short_name,
+      display_name,
+      has_password,
+    ]);
+  };
+  expect(await names()).toEqual([
+    ["sales", "Отдел продаж", true],
+    ["logistika", "logistika", true],
+  ]);
+
+  await dispatch("registerGroup", {
+    baseUrl: service.origin,
+    shortName: "Archive",
+    displayName: "Архив",
+    email: "anna@example.org",
+    password: "123456",
+    userName: "Анна",
+  });
+  expect(await names()).toHaveLength(3);
+  expect(await dispatch("authStatus")).toMatchObject({
+    hasCookie: true,
+    cachedUser: { name: "Анна", is_admin: true },
+  });
+});
+
+const link = "https://127.0.0.1:1/g/sales";
+test.each([
+  [
+    "connectGroup",
+    { link: "отдел продаж" },
+    /^Не удалось распознать ссылку группы\. Пример: https:.*\/g\/dunmara$/,
+  ],
+  ["connectGroup", {}, "Укажите имя группы (например, dunmara)"],
+  ["connectGroup", { shortName: "про дажи" }, "Имя группы может содержать только латиницу, цифры, _ и -"],
+  ["connectGroup", { link, email: " " }, "Введите email"],
+  ["connectGroup", { link, email: "a@b.ru" }, "Введите пароль"],
+  [
+    "connectGroup",
+    { link: "http://127.0.0.1/g/x", email: "a@b.ru", password: "1" },
+    /^Адрес сервера должен быть https/,
+  ],
+  ["registerGroup", { shortName: "a_b" }, "Короткое имя: 3-50 латинских букв и цифр (без _ и -)"],
+  ["registerGroup", { shortName: "abc" }, "Введите отображаемое имя группы"],
+  [
+    "registerGroup",
+    { shortName: "abc", displayName: "А", email: "a@b.ru", password: "12345" },
+    "Пароль минимум 6 символов",
+  ],
+  ["registerInGroup", { link, email: "a@b.ru", password: "1234567" }, "Пароль минимум 8 символов"],
+  [
+    "registerInGroup",
+    { link, email: "a@b.ru", password: "12345678" },
+    "Укажите имя — так вас увидят в группе",
+  ],
+])("%s refuses %j", async (command, payload, message) => {
+  const { dispatch } = await startCommands();
+  await expect(dispatch(command, payload)).rejects.toMatchObject({
+    name: "AuthError",
+    message: typeof message === "string" ? message : expect.stringMatching(message),
+  });
+});
+
+test("a changed e-mail keeps the stored sign-in working", async () => {
+  const { dispatch, groupCredentials } = await startCommands();
+  await dispatch("profile.update", { email: "anna.ivanova@example.org" });
+  expect(await groupCredentials.get("sales")).toMatchObject({ email: "anna.ivanova@example.org" });
+  expect(await dispatch("loginActive")).toMatchObject({ user: { email: "anna.ivanova@example.org" } });
+});
+
+test("the look is kept, and nothing outside the lists gets in", async () => {
+  const { dispatch } = await startCommands();
+  expect([await dispatch("theme.get"), await dispatch("textSize.get")]).toEqual([
+    { theme: "light" },
+    { textSize: "lg" },
+  ]);
+  await dispatch("theme.set", { theme: "dark" });
+  await expect(dispatch("theme.set", { theme: "Dark" })).rejects.toThrow(
+    "theme must be light | dark | system",
+  );
+  expect(await dispatch("theme.get")).toEqual({ theme: "dark" });
+});

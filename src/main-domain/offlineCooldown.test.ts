@@ -1,0 +1,20 @@
+import { expect, test, vi } from "vitest";
+import { AuthError, NetworkError, ServerError } from "../domain/utils/serviceErrors.ts";
+import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+
+test("only a server that did not answer is left alone for a minute", () => {
+  vi.useFakeTimers();
+  for (const answered of [new AuthError("no"), new ServerError("busy", { status: 503 })]) {
+    expect(noteOfflineFailure(answered)).toBe(false);
+  }
+  expect(isOfflineCooldown()).toBe(false);
+
+  expect(noteOfflineFailure(new NetworkError("gone"))).toBe(true);
+  vi.advanceTimersByTime(50_000);
+  expect(noteOfflineFailure({ status: "503" })).toBe(true);
+  vi.advanceTimersByTime(59_999);
+  expect(isOfflineCooldown()).toBe(true);
+  vi.advanceTimersByTime(1);
+  expect(isOfflineCooldown()).toBe(false);
+  vi.useRealTimers();
+});
