@@ -28,17 +28,25 @@ test.each([
   expect(shell.messageBoxes).toHaveLength(boxes);
 });
 
-test("a second start hands its link to the main window and brings it up", () => {
+test("a second start hands its link to the main window and brings it up", async () => {
   const windows = new WindowRegistry();
-  welcomeSecondStarts(shell, windows);
+  const started = Promise.withResolvers<void>();
+  const answer = () => new Promise(setImmediate);
+  welcomeSecondStarts(shell, windows, started.promise);
+  shell.emit("second-start", ["korvan", "korvan://documents?id=5"]);
+  await answer();
+  expect(shell.windows()).toEqual([]);
+
   const main = createWindow(shell, windows) as FakeWindow;
   main.state = "minimized";
-  shell.emit("second-start", ["korvan", "korvan://documents?id=5"]);
+  started.resolve();
+  await answer();
   expect(main.sent).toEqual([{ channel: "deep-link", payload: "korvan://documents?id=5" }]);
   expect(main).toMatchObject({ state: "normal", hasFocus: true });
 
   main.close();
   shell.emit("second-start", ["korvan", "korvan://chat"]);
+  await answer();
   const next = windows.mainWindow as FakeWindow;
   next.emit("page-loaded", undefined);
   expect(next.sent).toContainEqual({ channel: "deep-link", payload: "korvan://chat" });

@@ -26,18 +26,19 @@ export function takeSingleInstanceLock(shell: DesktopShell) {
   return false;
 }
 
-/** Answers a later start of the application with the window that is already there. */
-export function welcomeSecondStarts(shell: DesktopShell, windows: WindowRegistry) {
-  shell.on("second-start", (commandLine) => {
+/** Answers a later start of the application with its main window, once this start has opened it. */
+export function welcomeSecondStarts(shell: DesktopShell, windows: WindowRegistry, started: Promise<unknown>) {
+  shell.on("second-start", async (commandLine) => {
+    await started;
     const link = extractDeeplink(commandLine);
     const { mainWindow } = windows;
     diagFileLog("lifecycle", `second start: ${mainWindow ? "main window shown" : "new main window"}`);
     if (mainWindow) {
       if (link) mainWindow.send(CHANNELS.deepLink, link);
       raise(mainWindow);
-      return;
+    } else {
+      const window = createWindow(shell, windows);
+      if (link) openLinkWhenLoaded(window, link);
     }
-    const window = createWindow(shell, windows);
-    if (link) openLinkWhenLoaded(window, link);
   });
 }
