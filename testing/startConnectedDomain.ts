@@ -1,9 +1,7 @@
-import { readFileSync } from "node:fs";
-import { getCACertificates, setDefaultCACertificates } from "node:tls";
-import { onTestFinished, vi } from "vitest";
+import { vi } from "vitest";
 import { SAMPLE_PASSWORD } from "./service/sampleGroups.ts";
-import { startService } from "./service/startService.ts";
 import { startDomain } from "./startDomain.ts";
+import { startTrustedService } from "./startTrustedService.ts";
 import { temporaryFolder } from "./temporaryFolder.ts";
 
 /**
@@ -11,10 +9,7 @@ import { temporaryFolder } from "./temporaryFolder.ts";
  * one. Nobody has signed in yet. What is written to the log stays out of the test's output.
  */
 export async function startConnectedDomain() {
-  const service = await startService();
-  onTestFinished(() => service.stop());
-  setDefaultCACertificates([...getCACertificates("default"), readFileSync(service.caFile, "utf8")]);
-
+  const service = await startTrustedService();
   const lines = [vi.spyOn(console, "log"), vi.spyOn(console, "warn")].map((spy) =>
     spy.mockImplementation(() => {}),
   );

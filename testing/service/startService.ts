@@ -156,7 +156,9 @@ function ask({ method, path, headers, content, groups, origin }: Question) {
   const user = group.users.find(({ id }) => id === userId);
   if (!user) {
     // An ended session is taken back.
-    const headers = token ? { "Set-Cookie": `${SESSION_COOKIE}=; Path=/g/${shortName}; Max-Age=0` } : {};
+    const headers: Record<string, string> = token
+      ? { "Set-Cookie": `${SESSION_COOKIE}=; Path=/g/${shortName}; Max-Age=0` }
+      : {};
     return new Reply(401, { detail: "Not authenticated" }, headers);
   }
   if (route.access === "admin" && !user.is_admin) throw new Refusal(403, "Administrator rights required");

@@ -1,10 +1,11 @@
 import { expect, test, vi } from "vitest";
-import { startConnectedDomain } from "../../../../testing/startConnectedDomain.ts";
+import { startClient } from "../../../../testing/startClient.ts";
+import { withWindowGroup } from "../WindowGroupContext.ts";
 
 const ACCOUNT = { name: "AuthError", status: 401 };
 
 test("calls refused together in two groups share one sign-in for each group", async () => {
-  const { service, savrionClient, groupCredentials, withWindowGroup } = await startConnectedDomain();
+  const { service, savrionClient, groupCredentials } = await startClient();
   for (const group of service.groups.keys()) {
     await groupCredentials.setSessionCookie(group, "korvan_session=ended");
     // Some refusals come after the new session, and each takes the old one back.
@@ -23,7 +24,7 @@ test("calls refused together in two groups share one sign-in for each group", as
 });
 
 test("a sign-in stores session and user with its group, and the active group's rights", async () => {
-  const { savrionClient, groupCredentials, preferences, withWindowGroup } = await startConnectedDomain();
+  const { savrionClient, groupCredentials, preferences } = await startClient();
   await withWindowGroup("logistika", () => savrionClient.login());
   expect(await preferences.getActiveUserIsAdmin()).toBe(false);
   expect(await groupCredentials.get("logistika")).toMatchObject({
@@ -40,7 +41,7 @@ test("a sign-in stores session and user with its group, and the active group's r
 });
 
 test("after too many attempts no group of the server asks again for 65 seconds", async () => {
-  const { service, savrionClient, withWindowGroup } = await startConnectedDomain();
+  const { service, savrionClient } = await startClient();
   service.switches.push({ match: "/auth/login", times: 1, status: 429 });
   const message =
     "Слишком много попыток входа подряд (429). Подождите около минуты — приложение повторит подключение само.";
@@ -76,7 +77,7 @@ test.each([
     },
   },
 ])("a refused session with $what ends the call", async ({ password, expected }) => {
-  const { savrionClient, groupCredentials, service } = await startConnectedDomain();
+  const { savrionClient, groupCredentials, service } = await startClient();
   await groupCredentials.upsert("sales", { password });
   await expect(savrionClient.getTags()).rejects.toMatchObject(expected);
 
@@ -105,7 +106,7 @@ test.each([
     expected: { name: "AuthError", status: 307, message: "Не удалось войти (код 307): " },
   },
 ])("a sign-in answered with $answer.status fails with its text", async ({ answer, expected }) => {
-  const { service, savrionClient } = await startConnectedDomain();
+  const { service, savrionClient } = await startClient();
   service.switches.push(answer);
   const signIn = savrionClient.loginRaw(service.origin, "sales", "anna@example.org", "korvan-demo");
   await expect(signIn).rejects.toMatchObject(expected);
@@ -113,7 +114,7 @@ test.each([
 });
 
 test("a group removed during its sign-in stays removed", async () => {
-  const { service, savrionClient, groupCredentials, withWindowGroup } = await startConnectedDomain();
+  const { service, savrionClient, groupCredentials } = await startClient();
   service.switches.push({ match: "/auth/login", delayMs: 50 });
   const signIn = withWindowGroup("logistika", () => savrionClient.login());
   await expect.poll(() => service.log.length).toBe(1);

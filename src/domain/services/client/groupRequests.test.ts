@@ -3,7 +3,8 @@ import { setDefaultCACertificates } from "node:tls";
 import { expect, onTestFinished, test } from "vitest";
 import type { Switch } from "../../../../testing/service/Switch.ts";
 import { startService } from "../../../../testing/service/startService.ts";
-import { startConnectedDomain } from "../../../../testing/startConnectedDomain.ts";
+import { startClient } from "../../../../testing/startClient.ts";
+import { withWindowGroup } from "../WindowGroupContext.ts";
 import { readBody } from "./transport.ts";
 
 const PAGE = `<html><h1>502 Bad Gateway</h1>${"long ".repeat(1000)}</html>`;
@@ -78,7 +79,7 @@ const failures: { what: string; fault: Switch; expected: object }[] = [
 ];
 
 test("every failure has its kind and its text", async () => {
-  const { service, savrionClient } = await startConnectedDomain();
+  const { service, savrionClient } = await startClient();
   await savrionClient.login();
   for (const { what, fault, expected } of failures) {
     service.switches.splice(0, 1, { match: "/api/tags", ...fault });
@@ -102,13 +103,13 @@ test.each([
   { status: 200, body: "<h1>Maintenance</h1>", expected: "<h1>Maintenance</h1>" },
   { status: 200, body: "\uFEFF[1]", expected: [1] },
 ])("status $status with '$body' answers $expected", async ({ status, body, expected }) => {
-  const { service, savrionClient } = await startConnectedDomain();
+  const { service, savrionClient } = await startClient();
   service.switches.push({ status, body });
   expect(await savrionClient.request("GET", "/api/tags")).toEqual(expected);
 });
 
 test("a body that stands still ends with an error after the limit for one read", async () => {
-  const { service } = await startConnectedDomain();
+  const { service } = await startClient();
   service.switches.push({ match: "validate", fault: "stall-in-body" });
   const response = await fetch(`${service.origin}/api/groups/validate/sales`);
   await expect(readBody(response, 50)).rejects.toMatchObject({
@@ -118,8 +119,7 @@ test("a body that stands still ends with an error after the limit for one read",
 });
 
 test("each call goes to its own group, and to none when that is not connected", async () => {
-  const { service, savrionClient, savrionCredentials, preferences, withWindowGroup } =
-    await startConnectedDomain();
+  const { service, savrionClient, savrionCredentials, preferences } = await startClient();
   const firstTag = async () => (await savrionClient.getTags()).items[0]?.name;
   expect(await withWindowGroup("logistika", firstTag)).toBe("Маршруты");
   expect(await firstTag()).toBe("Договоры");
@@ -143,7 +143,7 @@ test("each call goes to its own group, and to none when that is not connected", 
 });
 
 test("a new session cookie replaces the stored one, also with a refusal", async () => {
-  const { service, savrionClient } = await startConnectedDomain();
+  const { service, savrionClient } = await startClient();
   const headers = { "Set-Cookie": "first=1; Path=/" };
   service.switches.push({ match: "/api/tags", status: 404, headers });
   await expect(savrionClient.getTags()).rejects.toMatchObject({ status: 404 });
@@ -151,7 +151,7 @@ test("a new session cookie replaces the stored one, also with a refusal", async 
 });
 
 test("a redirect to another server takes no session along", async () => {
-  const { service, savrionClient } = await startConnectedDomain();
+  const { service, savrionClient } = await startClient();
   const other = await startService();
   onTestFinished(() => other.stop());
   setDefaultCACertificates([service, other].map(({ caFile }) => readFileSync(caFile, "utf8")));
@@ -164,7 +164,7 @@ test("a redirect to another server takes no session along", async () => {
 });
 
 test("the log shows no password, no session and no invite link", async () => {
-  const { savrionClient, groupCredentials, logged } = await startConnectedDomain();
+  const { savrionClient, groupCredentials, logged } = await startClient();
   await expect(savrionClient.getGuestLinkInfo("f00dfeed")).rejects.toThrow(
     "Client 404: Conference not found",
   );

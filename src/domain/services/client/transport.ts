@@ -118,9 +118,9 @@ export async function readJson(response: Response): Promise<unknown> {
   return parseJson(await readText(response).catch(() => "")) ?? null;
 }
 
-/** Lets go of an answer that nobody reads, and of its connection. */
+/** For an answer that nobody reads: once it is all here, its connection serves the next request. */
 export function dropBody(response: Response) {
-  response.body?.cancel().catch(() => {});
+  readBody(response).catch(() => {});
 }
 
 async function readText(response: Response) {
