@@ -141,13 +141,13 @@ test("each category keeps its newest backups, and a copy of the user's own stays
     }
   }
   for (const name of others) writeFileSync(join(folder, name), "");
+  const unfinished = "qel_backup_20260306_120000_000.db.tmp";
+  writeFileSync(join(folder, unfinished), "");
 
   const { fileName } = await domain.backupsCreate();
   const left = readdirSync(folder);
   expect(left).toEqual(expect.arrayContaining([fileName, `${stems[2]}_group_abc.db-wal`, ...others]));
-  expect(
-    left.filter((name) => name.startsWith("qel_backup_20260301") || name.startsWith("qel_backup_20260302")),
-  ).toEqual([]);
+  expect(left.filter((name) => /_2026030[126]_/.test(name))).toEqual([]);
 });
 
 test("only a backup in the backups folder can be deleted", async () => {

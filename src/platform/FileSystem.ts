@@ -28,7 +28,12 @@ export class FileSystem {
     this.documentDirectory = dataFolder ? join(dataFolder, "documents") + sep : "/tmp/korvan-documents/";
     this.cacheDirectory = `${this.documentDirectory}cache/`;
     this.externalDirectory = `${this.documentDirectory}external/`;
-    mkdirSync(this.cacheDirectory, { recursive: true });
+    try {
+      mkdirSync(this.cacheDirectory, { recursive: true });
+    } catch (error) {
+      // On a disk that takes no files the application still opens, and shows what it has.
+      console.warn("[FileSystem] No cache folder:", error);
+    }
   }
 
   async readAsStringAsync(address: string, { encoding = "utf8" }: { encoding?: EncodingType } = {}) {

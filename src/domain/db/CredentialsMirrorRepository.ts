@@ -1,4 +1,5 @@
 import type { SQLiteDatabase } from "../../platform/SQLite.ts";
+import { createQueue } from "../utils/createQueue.ts";
 import type { CredentialsCrypto } from "../utils/credentialsCrypto.ts";
 import { errorMessage } from "../utils/errorMessage.ts";
 
@@ -11,6 +12,7 @@ type Options = {
 export class CredentialsMirrorRepository {
   readonly #openSharedDb: () => Promise<SQLiteDatabase>;
   readonly #crypto: CredentialsCrypto;
+  readonly #inTurn = createQueue();
 
   constructor({ openSharedDb, crypto }: Options) {
     this.#openSharedDb = openSharedDb;
@@ -21,24 +23,25 @@ export class CredentialsMirrorRepository {
     if (!shortName) throw new Error("short_name required");
     // The caller may change its record while this waits for the database.
     const text = JSON.stringify(connection);
-    const db = await this.#openSharedDb();
-    await db.runAsync(
-      `INSERT INTO group_credentials_mirror (short_name, encrypted_blob, updated_at) VALUES (?, ?, ?)
-       ON CONFLICT (short_name) DO UPDATE SET
-         encrypted_blob = excluded.encrypted_blob, updated_at = excluded.updated_at`,
-      [shortName, await this.#crypto.encryptString(text), new Date().toISOString()],
+    await this.#write(async (db) =>
+      db.runAsync(
+        `INSERT INTO group_credentials_mirror (short_name, encrypted_blob, updated_at) VALUES (?, ?, ?)
+         ON CONFLICT (short_name) DO UPDATE SET
+           encrypted_blob = excluded.encrypted_blob, updated_at = excluded.updated_at`,
+        [shortName, await this.#crypto.encryptString(text), new Date().toISOString()],
+      ),
     );
   }
 
   async deleteCredential(shortName: string) {
     if (!shortName) return;
-    const db = await this.#openSharedDb();
-    await db.runAsync("DELETE FROM group_credentials_mirror WHERE short_name = ?", [shortName]);
+    await this.#write((db) =>
+      db.runAsync("DELETE FROM group_credentials_mirror WHERE short_name = ?", [shortName]),
+    );
   }
 
   async clearAllCredentials() {
-    const db = await this.#openSharedDb();
-    await db.runAsync("DELETE FROM group_credentials_mirror");
+    await this.#write((db) => db.runAsync("DELETE FROM group_credentials_mirror"));
   }
 
   /** Null when there is no row, or none that can be read with the present key. */
@@ -89,12 +92,13 @@ export class CredentialsMirrorRepository {
 
   async savePreferences(preferences: object) {
     const text = JSON.stringify(preferences);
-    const db = await this.#openSharedDb();
-    await db.runAsync(
-      `INSERT INTO preferences_mirror (id, encrypted_blob, updated_at) VALUES (1, ?, ?)
-       ON CONFLICT (id) DO UPDATE SET
-         encrypted_blob = excluded.encrypted_blob, updated_at = excluded.updated_at`,
-      [await this.#crypto.encryptString(text), new Date().toISOString()],
+    await this.#write(async (db) =>
+      db.runAsync(
+        `INSERT INTO preferences_mirror (id, encrypted_blob, updated_at) VALUES (1, ?, ?)
+         ON CONFLICT (id) DO UPDATE SET
+           encrypted_blob = excluded.encrypted_blob, updated_at = excluded.updated_at`,
+        [await this.#crypto.encryptString(text), new Date().toISOString()],
+      ),
     );
   }
 
@@ -108,8 +112,12 @@ export class CredentialsMirrorRepository {
   }
 
   async clearPreferences() {
-    const db = await this.#openSharedDb();
-    await db.runAsync("DELETE FROM preferences_mirror WHERE id = 1");
+    await this.#write((db) => db.runAsync("DELETE FROM preferences_mirror WHERE id = 1"));
+  }
+
+  /** In the order of the calls: the first one of a process waits longer for the database than those after it. */
+  async #write(statement: (db: SQLiteDatabase) => Promise<unknown>) {
+    await this.#inTurn(async () => statement(await this.#openSharedDb()));
   }
 }
 

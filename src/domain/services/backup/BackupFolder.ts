@@ -18,6 +18,7 @@ export type BackupEntry = { uri: string; fileName: string; date: string; sizeByt
 
 const LOCATION_KEY = "qel_backup_dir_uri";
 const MAX_BACKUPS = 20;
+const UNFINISHED_FILE = /^qel_backup_.*\.tmp(-journal)?$/;
 
 /** Where the backups lie, and what is there. A folder's location ends with "/". */
 export class BackupFolder {
@@ -35,9 +36,14 @@ export class BackupFolder {
     if (uri) await this.#secureStore.setItemAsync(LOCATION_KEY, uri);
   }
 
-  /** The stored folder; without one a folder among the application's own documents, made when missing. */
-  async location() {
-    return (await this.#storedLocation()) ?? (await this.#defaultLocation());
+  /** Makes the folder of the next backup. What an interrupted backup left there is removed. */
+  async prepare() {
+    const location = (await this.#storedLocation()) ?? (await this.#defaultLocation());
+    await this.#files.makeDirectoryAsync(location);
+    for (const name of await this.#files.readDirectoryAsync(location)) {
+      if (UNFINISHED_FILE.test(name)) await this.#files.deleteAsync(location + name);
+    }
+    return location;
   }
 
   /** Newest first. */

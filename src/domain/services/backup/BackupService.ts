@@ -1,6 +1,7 @@
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
 import { copyDatabase } from "../../../platform/SQLite.ts";
+import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { DataStats } from "../database/DatabaseService.ts";
 import type { BackupMeta, PreferencesService } from "../PreferencesService.ts";
@@ -42,6 +43,7 @@ export class BackupService {
   readonly #credentials: CredentialsCompanion;
   readonly #preferences: PreferencesService;
   readonly #getDataStats: Needs["getDataStats"];
+  readonly #inTurn = createQueue();
 
   constructor({ files, folder, credentials, preferences, getDataStats }: Needs) {
     this.#files = files;
@@ -51,22 +53,20 @@ export class BackupService {
     this.#getDataStats = getDataStats;
   }
 
-  async createBackup({ includeCredentials = true } = {}) {
-    const fileName = `qel_backup_${formatTimestamp()}.db`;
-    return await this.#create(fileName, { includeCredentials });
+  createBackup({ includeCredentials = true } = {}) {
+    return this.#create({ includeCredentials });
   }
 
   /** The one that the application makes by itself; the older ones are thinned out afterwards. */
   async createDailyBackup() {
-    const backup = await this.#create(`qel_backup_auto_${formatTimestamp()}.db`);
+    const backup = await this.#create({ kind: "auto_" });
     await this.#purge("createDailyBackup");
     return backup;
   }
 
   /** Saves what a restore is about to replace, also files that the database engine cannot read any more. */
-  async createBackupBeforeRestore() {
-    const fileName = `qel_backup_${formatTimestamp()}.db`;
-    return await this.#create(fileName, { copyFile: (from, to) => this.#copyEvenIfDamaged(from, to) });
+  createBackupBeforeRestore() {
+    return this.#create({ copyFile: (from, to) => this.#copyEvenIfDamaged(from, to) });
   }
 
   createPreUpdateBackup(update: Update = {}) {
@@ -83,9 +83,12 @@ export class BackupService {
     if (counts.every((count) => count === 0)) return { skipped: true, reason: "no_data" } as const;
 
     const versions = `v${fromVersion ?? 0}_to_v${toVersion ?? 0}`;
-    const kind = type === "pre_update" ? `pre_update_${versions}` : `post_install_${versions}`;
-    const ending = type === "post_install_reinstall" ? "_reinstall" : "";
-    const backup = await this.#create(`qel_backup_${kind}${ending}_${formatTimestamp()}.db`);
+    const kind = {
+      pre_update: `pre_update_${versions}_`,
+      post_install: `post_install_${versions}_`,
+      post_install_reinstall: `post_install_${versions}_reinstall_`,
+    }[type];
+    const backup = await this.#create({ kind });
     const { uri, fileName, credsSidecarUri, groupSidecars } = backup;
     const meta: BackupMeta = {
       uri,
@@ -100,20 +103,20 @@ export class BackupService {
     return { uri, fileName, skipped: false, credsSidecarUri, groupSidecars, meta } as const;
   }
 
-  async #create(
-    fileName: string,
-    { includeCredentials = true, copyFile = copyWhole } = {},
-  ): Promise<CreatedBackup> {
-    const location = await this.#folder.location();
-    await this.#files.makeDirectoryAsync(location);
-    const uri = location + fileName;
-    await copyFile(sharedDbPath(this.#files), uri);
-    const groupSidecars = await this.#copyGroups(location, fileName, copyFile);
-    const credsSidecarUri = includeCredentials ? await this.#writeCredentials(uri) : null;
-    const { size } = await this.#files.getInfoAsync(uri);
-    console.log(`[BackupService] Backup created: ${fileName}${credsSidecarUri ? " (+creds)" : ""}`);
-    const date = new Date().toISOString();
-    return { uri, fileName, sizeBytes: size, date, credsSidecarUri, groupSidecars };
+  /** One at a time, so that no two share a time stamp and every unfinished file is a leftover. */
+  #create({ kind = "", includeCredentials = true, copyFile = copyWhole } = {}): Promise<CreatedBackup> {
+    return this.#inTurn(async () => {
+      const location = await this.#folder.prepare();
+      const fileName = `qel_backup_${kind}${formatTimestamp()}.db`;
+      const uri = location + fileName;
+      await copyFile(sharedDbPath(this.#files), uri);
+      const groupSidecars = await this.#copyGroups(location, fileName, copyFile);
+      const credsSidecarUri = includeCredentials ? await this.#writeCredentials(uri) : null;
+      const { size } = await this.#files.getInfoAsync(uri);
+      console.log(`[BackupService] Backup created: ${fileName}${credsSidecarUri ? " (+creds)" : ""}`);
+      const date = new Date().toISOString();
+      return { uri, fileName, sizeBytes: size, date, credsSidecarUri, groupSidecars };
+    });
   }
 
   /** The names of the copies made; a restore finds them through the list that is written last. */

@@ -1,0 +1,30 @@
+import { vi } from "vitest";
+import { CredentialsMirrorRepository } from "../src/domain/db/CredentialsMirrorRepository.ts";
+import { MigrationService } from "../src/domain/db/MigrationService.ts";
+import { MIGRATIONS } from "../src/domain/db/migrationFiles.ts";
+import { GroupCredentialsStore } from "../src/domain/services/GroupCredentialsStore.ts";
+import { PreferencesService } from "../src/domain/services/PreferencesService.ts";
+import { SavrionCredentials } from "../src/domain/services/SavrionCredentials.ts";
+import { CredentialsCrypto } from "../src/domain/utils/credentialsCrypto.ts";
+import { SecureStore } from "../src/platform/SecureStore.ts";
+import { SQLite } from "../src/platform/SQLite.ts";
+import { fakeEncryption } from "./fakeEncryption.ts";
+
+/** The stored records with their copies in a shared database, all in memory. */
+export async function createTestStores() {
+  const secureStore = new SecureStore({ dataFolder: undefined, encryption: () => fakeEncryption() });
+  const db = await new SQLite({ folder: undefined }).openDatabaseAsync("qel.db");
+  await MigrationService.apply(db, MIGRATIONS);
+  const openSharedDb = vi.fn(async () => db);
+  const crypto = new CredentialsCrypto({ secret: "test", getFirstInstallTime: async () => null });
+  const mirror = new CredentialsMirrorRepository({ openSharedDb, crypto });
+  return {
+    secureStore,
+    db,
+    openSharedDb,
+    mirror,
+    preferences: new PreferencesService({ secureStore, mirror }),
+    groupCredentials: new GroupCredentialsStore({ secureStore, mirror }),
+    savrionCredentials: new SavrionCredentials({ secureStore }),
+  };
+}
