@@ -36,7 +36,7 @@ type Props = {
 export function TabBar(props: Props) {
   const { tabs, activeTabId, groupLabel, badges, liveConfIds, leading } = props;
   const { onSelect, onClose, onCloseAll, onPopOut, onReorder, onHome, onReload } = props;
-  const barRef = useRef<HTMLDivElement>(null);
+  const barRef = useRef<HTMLElement>(null);
   const [menu, setMenu] = useState<{ x: number; y: number; tab: TabRecord; hasRight: boolean } | null>(null);
   const [tooltip, setTooltip] = useState<{ left: number; top: number; tab: TabRecord } | null>(null);
   const [isReloading, setIsReloading] = useTimedState(false, 600);
@@ -63,7 +63,7 @@ export function TabBar(props: Props) {
   }
 
   return (
-    <div className="tab-bar" ref={barRef}>
+    <header className="tab-bar" ref={barRef}>
       {onHome && (
         <HomeButton
           isHome={tabs.some((tab) => tab.id === activeTabId && tab.view.name === "hub")}
@@ -82,6 +82,7 @@ export function TabBar(props: Props) {
           const label = tabLabel(tab);
           const isLive =
             tab.view.name === "conference" && liveConfIds.has(tab.view.conferenceId ?? Number.NaN);
+          const news = isActive ? 0 : (badges.get(tab.id) ?? 0);
           const isDragged = preview?.tabId === tab.id;
           return (
             <li
@@ -116,22 +117,29 @@ export function TabBar(props: Props) {
               <button
                 type="button"
                 className="tab-main"
-                aria-label={`Вкладка: ${label}${isLive ? " — видеоконференция идёт" : ""}`}
+                aria-description={news > 0 ? `Новые уведомления: ${news}` : undefined}
                 aria-current={isActive ? "page" : undefined}
                 // The arrows lead from tab to tab; Tab leads past them all.
                 tabIndex={isActive ? 0 : -1}
                 onClick={() => endsDrag() || onSelect(tab.id)}
               >
-                <TabContent tab={tab} />
-                {tab.view.name === "dialogs" && tab.title && groupLabel && (
-                  <span className="tab-group ellipsis">{groupLabel}</span>
-                )}
+                <span className="visually-hidden">Вкладка: </span>
+                <TabContent tab={tab}>
+                  {tab.view.name === "dialogs" && tab.title && groupLabel && (
+                    <span className="tab-group ellipsis" aria-hidden="true">
+                      {groupLabel}
+                    </span>
+                  )}
+                </TabContent>
                 {isLive && (
-                  <span className="tab-live" title="Видеоконференция идёт прямо сейчас">
-                    <Icon name="video" size={12} />
-                  </span>
+                  <>
+                    <span className="visually-hidden"> — видеоконференция идёт</span>
+                    <span className="tab-live" title="Видеоконференция идёт прямо сейчас" aria-hidden="true">
+                      <Icon name="video" size={12} />
+                    </span>
+                  </>
                 )}
-                {!isActive && <CountBadge count={badges.get(tab.id) ?? 0} title="Новые уведомления" />}
+                <CountBadge count={news} title="Новые уведомления" />
               </button>
               <button
                 type="button"
@@ -199,7 +207,7 @@ export function TabBar(props: Props) {
       {menu && (
         <ContextMenu x={menu.x} y={menu.y} items={tabMenu(menu, props)} onClose={() => setMenu(null)} />
       )}
-    </div>
+    </header>
   );
 }
 

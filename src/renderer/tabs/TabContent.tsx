@@ -1,15 +1,19 @@
+import type { ReactNode } from "react";
 import { BrandEye } from "../kit/BrandEye.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { tabLabel, viewIcon } from "./labels.ts";
 import type { TabRecord } from "./model.ts";
 
 /** A tab's icon and name, in the bar and under the pointer that drags it. */
-export function TabContent({ tab }: { tab: TabRecord }) {
+export function TabContent({ tab, children }: { tab: TabRecord; children?: ReactNode }) {
   const icon = viewIcon(tab.view);
   return (
     <>
       {tab.view.name === "hub" ? <BrandEye width={13} /> : icon && <Icon name={icon} size={13} />}
-      <span className="ellipsis">{tabLabel(tab)}</span>
+      <span className="tab-name">
+        <span className="ellipsis">{tabLabel(tab)}</span>
+        {children}
+      </span>
     </>
   );
 }

@@ -8,11 +8,11 @@ export function Badge({ tone = "muted", children }: Props) {
   return <span className={`badge ${tone}`}>{children}</span>;
 }
 
-/** How many are waiting; nothing for none. */
+/** How many are waiting; nothing for none. The control around it says so in words. */
 export function CountBadge({ count, title }: { count: number; title?: string }) {
   return (
     count > 0 && (
-      <span className="count-badge" title={title}>
+      <span className="count-badge" title={title} aria-hidden="true">
         {count > 99 ? "99+" : count}
       </span>
     )
