@@ -1,4 +1,3 @@
-import { mkdir } from "node:fs/promises";
 import { join, sep } from "node:path";
 import { isMainFile } from "../domain/services/backup/backupNames.ts";
 import { databasesFolder } from "../domain/services/backup/databaseFiles.ts";
@@ -68,7 +67,7 @@ export async function backupsDelete(payload: BackupRef) {
 export async function backupsPreview(payload: BackupRef) {
   await initDomain();
   if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
-  return await backupPreview.count(payload.uri);
+  return await backupPreview.countData(payload.uri);
 }
 
 /** At the start: offers the last backup when everything is gone, or tells that only the sign-ins are. */
@@ -92,7 +91,7 @@ export async function backupsCheckRecovery() {
 /** Makes the user's backups folder and keeps its place, so that every backup goes there. */
 export async function ensureDesktopBackupDir() {
   const displayPath = join(host().documentsFolder, "Korvan", "Бэкапы");
-  await mkdir(displayPath, { recursive: true });
+  await files.makeDirectoryAsync(displayPath);
   const fileUri = `${displayPath.replaceAll(sep, "/")}/`;
   await backupFolder.setBackupDirectory(fileUri);
   return { displayPath, fileUri };

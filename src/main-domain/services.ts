@@ -8,6 +8,7 @@ import { BackupRestore } from "../domain/services/backup/BackupRestore.ts";
 import { BackupService } from "../domain/services/backup/BackupService.ts";
 import { CredentialsCompanion } from "../domain/services/backup/CredentialsCompanion.ts";
 import { createSavrionClient } from "../domain/services/client/SavrionClient.ts";
+import { DocumentDownloadStorage } from "../domain/services/DocumentDownloadStorage.ts";
 import { ContactBook } from "../domain/services/database/ContactBook.ts";
 import { DailyBackup } from "../domain/services/database/DailyBackup.ts";
 import { DatabaseService } from "../domain/services/database/DatabaseService.ts";
@@ -98,9 +99,10 @@ export const groupManager = new GroupManager({
   client: savrionClient,
 });
 
-export const backupFolder = new BackupFolder({ files, secureStore });
-export const backupPreview = new BackupPreview({ files, sqlite });
+const downloads = new DocumentDownloadStorage({ files });
+export const backupFolder = new BackupFolder({ files, secureStore, downloads });
 const credentialsCompanion = new CredentialsCompanion({ files, secureStore, preferences, groupCredentials });
+export const backupPreview = new BackupPreview({ files, sqlite, credentials: credentialsCompanion });
 export const backups = new BackupService({
   files,
   folder: backupFolder,

@@ -1,6 +1,7 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { SecureStore } from "../../../platform/SecureStore.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import type { DocumentDownloadStorage } from "../DocumentDownloadStorage.ts";
 import { storedText } from "../storedText.ts";
 import {
   type BackupCategory,
@@ -16,6 +17,8 @@ import {
 /** `date` is ISO text, read from the name; `uri` is the folder followed by the name. */
 export type BackupEntry = { uri: string; fileName: string; date: string; sizeBytes: number };
 
+type Needs = { files: FileSystem; secureStore: SecureStore; downloads: DocumentDownloadStorage };
+
 const LOCATION_KEY = "qel_backup_dir_uri";
 const MAX_BACKUPS = 20;
 const UNFINISHED_FILE = /^qel_backup_.*\.tmp(-journal)?$/;
@@ -23,11 +26,13 @@ const UNFINISHED_FILE = /^qel_backup_.*\.tmp(-journal)?$/;
 /** Where the backups lie, and what is there. A folder's location ends with "/". */
 export class BackupFolder {
   readonly #files: FileSystem;
+  readonly #downloads: DocumentDownloadStorage;
   readonly #secureStore: SecureStore;
   readonly #readLocation: () => Promise<string | null>;
 
-  constructor({ files, secureStore }: { files: FileSystem; secureStore: SecureStore }) {
+  constructor({ files, secureStore, downloads }: Needs) {
     this.#files = files;
+    this.#downloads = downloads;
     this.#secureStore = secureStore;
     this.#readLocation = storedText(secureStore, LOCATION_KEY, "BackupService");
   }
@@ -131,14 +136,7 @@ export class BackupFolder {
   }
 
   async #defaultLocation() {
-    const location = `file://${this.#files.documentDirectory}Korvan/Бэкапы/`;
-    try {
-      await this.#files.makeDirectoryAsync(location);
-      return location;
-    } catch (error) {
-      console.warn("[BackupService] app backups folder unavailable:", errorMessage(error));
-      return this.#fallbackLocation();
-    }
+    return (await this.#downloads.getAppBackupsFolder()) ?? this.#fallbackLocation();
   }
 
   #fallbackLocation() {

@@ -1,42 +1,74 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
-import type { SQLite } from "../../../platform/SQLite.ts";
+import type { SQLite, SQLiteDatabase } from "../../../platform/SQLite.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
 import { companionOf, credentialsCompanionOf } from "./backupNames.ts";
+import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
 import { databasesFolder } from "./databaseFiles.ts";
 
-const TABLES = ["dialogs", "messages", "documents", "tags"] as const;
+const DATA_TABLES = ["dialogs", "messages", "documents", "tags"] as const;
+const CONTACT_BOOK_TABLES = {
+  organizations: "organizations",
+  contacts: "contacts",
+  phones: "phones",
+  contactPhones: "contact_phones",
+  organizationPhones: "organization_phones",
+  contactOrganizations: "contact_organizations",
+  callRecordings: "call_recordings",
+};
 
-type Needs = { files: FileSystem; sqlite: SQLite };
+const DAMAGE = /\bnot a database\b|malformed|corrupt|disk image|no such table/i;
+
+type Needs = { files: FileSystem; sqlite: SQLite; credentials: CredentialsCompanion };
 
 /** Tells what a backup holds. It counts in temporary copies, because opening a database writes beside it. */
 export class BackupPreview {
   readonly #files: FileSystem;
   readonly #sqlite: SQLite;
+  readonly #credentials: CredentialsCompanion;
 
-  constructor({ files, sqlite }: Needs) {
+  constructor({ files, sqlite, credentials }: Needs) {
     this.#files = files;
     this.#sqlite = sqlite;
+    this.#credentials = credentials;
   }
 
   /** A backup with groups is counted in their databases only. What cannot be counted is 0. */
-  async count(backupUri: string) {
+  async countData(backupUri: string) {
     const counts = { dialogs: 0, messages: 0, documents: 0, tags: 0 };
     for (const [index, source] of (await this.#sources(backupUri)).entries()) {
-      const copy = `peek_${Date.now()}_${index}.db`;
-      try {
-        await this.#files.copyAsync({ from: source, to: databasesFolder(this.#files) + copy });
-        const db = await this.#sqlite.openDatabaseAsync(copy);
-        for (const table of TABLES) {
-          const row = await db
-            .getFirstAsync<{ count: number }>(`SELECT COUNT(*) AS count FROM ${table}`)
-            .catch(() => null);
-          counts[table] += row?.count ?? 0;
-        }
-      } finally {
-        await this.#sqlite.deleteDatabaseAsync(copy).catch(() => {});
-      }
+      await this.#withCopy(source, `peek_${Date.now()}_${index}.db`, async (db) => {
+        for (const table of DATA_TABLES) counts[table] += await countRows(db, table).catch(() => 0);
+      });
     }
     const { exists: hasCredentials } = await this.#files.getInfoAsync(credentialsCompanionOf(backupUri));
     return { ...counts, hasCredentials };
+  }
+
+  /** Counts the contact book, and fails when the backup is damaged. */
+  async peekBackup(backupUri: string) {
+    const counts = new Map<string, number>();
+    await this.#withCopy(backupUri, `peek_${Date.now()}.db`, async (db) => {
+      for (const [name, table] of Object.entries(CONTACT_BOOK_TABLES)) {
+        counts.set(name, await countRows(db, table));
+      }
+    }).catch((error) => {
+      const message = errorMessage(error);
+      throw DAMAGE.test(message)
+        ? new Error(`Backup file is corrupted: ${message}`, { cause: error })
+        : error;
+    });
+    const hasCredentials = (await this.#credentials.read(backupUri)) !== null;
+    return { ...Object.fromEntries(counts), hasCredentials };
+  }
+
+  async #withCopy(source: string, name: string, task: (db: SQLiteDatabase) => Promise<void>) {
+    try {
+      await this.#files.copyAsync({ from: source, to: databasesFolder(this.#files) + name });
+      await task(await this.#sqlite.openDatabaseAsync(name));
+    } finally {
+      // A leftover is a copy and does no harm.
+      await this.#sqlite.deleteDatabaseAsync(name).catch(() => {});
+    }
   }
 
   async #sources(backupUri: string) {
@@ -46,4 +78,9 @@ export class BackupPreview {
     const groups = names.filter((name) => name.startsWith(groupStart) && name.endsWith(".db"));
     return groups.length > 0 ? groups.map((name) => folder + name) : [backupUri];
   }
+}
+
+async function countRows(db: SQLiteDatabase, table: string) {
+  const row = await db.getFirstAsync<{ count: number }>(`SELECT COUNT(*) AS count FROM ${table}`);
+  return row?.count ?? 0;
 }

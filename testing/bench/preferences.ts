@@ -1,0 +1,21 @@
+import { CredentialsMirrorRepository } from "../../src/domain/db/CredentialsMirrorRepository.ts";
+import { PreferencesService } from "../../src/domain/services/PreferencesService.ts";
+import { CredentialsCrypto } from "../../src/domain/utils/credentialsCrypto.ts";
+import { SecureStore } from "../../src/platform/SecureStore.ts";
+import { fakeEncryption } from "../fakeEncryption.ts";
+
+type Report = (name: string, value: number, unit: string, goal?: number) => void;
+
+export async function bench(report: Report) {
+  const secureStore = new SecureStore({ dataFolder: undefined, encryption: () => fakeEncryption() });
+  const mirror = new CredentialsMirrorRepository({
+    openSharedDb: () => Promise.reject(new Error("Only reads are measured")),
+    crypto: new CredentialsCrypto({ secret: "bench", getFirstInstallTime: async () => null }),
+  });
+  const preferences = new PreferencesService({ secureStore, mirror });
+  await secureStore.setItemAsync("qel_preferences_v1", JSON.stringify(await preferences.load()));
+
+  const startedAt = performance.now();
+  for (let read = 0; read < 1000; read++) await preferences.load();
+  report("Read the preferences 1,000 times", performance.now() - startedAt, "ms");
+}
