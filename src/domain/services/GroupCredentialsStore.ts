@@ -29,6 +29,7 @@ export type DisplayedConnection = GroupConnection & { has_password: boolean };
 
 type Changes = { [Field in keyof GroupConnection]?: GroupConnection[Field] | null };
 type Connections = Map<string, GroupConnection>;
+type StoredState<Members> = { groups?: Record<string, Members> | null } | null;
 
 const KEY = "qel_group_credentials_v1";
 
@@ -120,9 +121,9 @@ export class GroupCredentialsStore {
   }
 
   /** Puts the connections of a backup in the place of all present ones; answers how many there are now. */
-  async replaceAll(state: unknown) {
+  async replaceAll(state: StoredState<Changes | null>) {
     const connections: Connections = new Map();
-    for (const [shortName, members] of Object.entries(groupsOf(state) ?? {})) {
+    for (const [shortName, members] of groupsOf(state)) {
       try {
         connections.set(shortName, makeConnection({ ...members, short_name: shortName }));
       } catch (error) {
@@ -173,10 +174,9 @@ export class GroupCredentialsStore {
     const text = await this.#readText();
     if (!text) return new Map();
     try {
-      const state: unknown = JSON.parse(text);
+      const state: StoredState<GroupConnection> = JSON.parse(text);
       if (typeof state !== "object" || state === null) throw new Error("The stored value is no object");
-      const connections = Object.entries(groupsOf(state) ?? {});
-      return new Map(connections.filter(([, connection]) => connection));
+      return new Map(groupsOf(state).filter(([, connection]) => connection));
     } catch (error) {
       console.error("[GroupCredentialsStore] Коррапт, сбрасываем:", errorMessage(error));
       return new Map();
@@ -202,10 +202,8 @@ function nameOf(connection: GroupConnection) {
   return connection.display_name || connection.short_name;
 }
 
-function groupsOf(state: unknown): Record<string, GroupConnection> | null {
-  if (typeof state !== "object" || state === null || !("groups" in state)) return null;
-  const { groups } = state;
-  return typeof groups === "object" ? (groups as Record<string, GroupConnection> | null) : null;
+function groupsOf<Members>(state: StoredState<Members>) {
+  return typeof state?.groups === "object" ? Object.entries(state.groups ?? {}) : [];
 }
 
 /** Stored files keep this order. An empty text stays where it can be meant: a group without a display name. */

@@ -38,7 +38,8 @@ export class BackupFolder {
   }
 
   async setBackupDirectory(uri: string) {
-    if (uri) await this.#secureStore.setItemAsync(LOCATION_KEY, uri);
+    const isNew = uri !== (await this.#readLocation());
+    if (uri && isNew) await this.#secureStore.setItemAsync(LOCATION_KEY, uri);
   }
 
   /** Makes the folder of the next backup. What an interrupted backup left there is removed. */

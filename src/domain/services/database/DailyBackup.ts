@@ -1,4 +1,5 @@
 import type { SecureStore } from "../../../platform/SecureStore.ts";
+import { storedText } from "../storedText.ts";
 
 type Needs = {
   secureStore: SecureStore;
@@ -13,11 +14,13 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 /** The backup that the application makes by itself at its first start of the day. */
 export class DailyBackup {
   readonly #secureStore: SecureStore;
+  readonly #readLastBackupAt: () => Promise<string | null>;
   readonly #prepareFolder: Needs["prepareFolder"];
   readonly #createBackup: Needs["createBackup"];
 
   constructor({ secureStore, prepareFolder, createBackup }: Needs) {
     this.#secureStore = secureStore;
+    this.#readLastBackupAt = storedText(secureStore, LAST_BACKUP_KEY, "DatabaseService");
     this.#prepareFolder = prepareFolder;
     this.#createBackup = createBackup;
   }
@@ -25,7 +28,7 @@ export class DailyBackup {
   /** Never fails; after a failure the next start tries again. */
   async makeWhenDue() {
     try {
-      const lastBackupAt = Number.parseInt(String(await this.#secureStore.getItemAsync(LAST_BACKUP_KEY)), 10);
+      const lastBackupAt = Number.parseInt((await this.#readLastBackupAt()) ?? "", 10);
       const now = Date.now();
       if (now - lastBackupAt <= DAY_MS) {
         console.log("[DatabaseService] ⏰ Backup already created today, skipping");
