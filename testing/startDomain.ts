@@ -16,5 +16,7 @@ export async function startDomain(profile: string, encryption = fakeEncryption()
     userDataFolder: dataFolder,
     documentsFolder: join(profile, "Documents"),
   });
+  // The automatic backup of the start would otherwise still write when the test has cleared up.
+  await services.database.init();
   return { ...services, ...commands };
 }

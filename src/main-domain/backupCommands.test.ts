@@ -34,7 +34,6 @@ const sharedFile = (profile: string) => join(profile, "data", "documents", "SQLi
 async function createProfileWithBackup() {
   const profile = temporaryFolder();
   const domain = await startDomain(profile);
-  await domain.database.init();
   await domain.groupCredentials.upsert("my_group_1", { email: "anna@example.org", password: "secret" });
   await domain.preferences.save({ activeGroupId: "my_group_1", theme: "dark" });
   await addTag(domain, null, "shared");
