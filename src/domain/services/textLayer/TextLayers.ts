@@ -3,7 +3,7 @@ import { createQueue } from "../../utils/createQueue.ts";
 import type { Extractors, ReaderAnswer, ReaderRequest } from "./textLayerProcess.ts";
 
 const LOAD_TIMEOUT_MS = 30_000;
-const READ_TIMEOUT_MS = 1_500;
+const READ_TIMEOUT_MS = 1_200;
 const READ_TIMEOUT_MS_PER_MIB = 50;
 const IDLE_MS = 5 * 60_000;
 const MAX_HEAP_MIB = 1024;
@@ -67,7 +67,8 @@ export class TextLayers {
   #startReader() {
     const reader = fork(new URL("./textLayerProcess.ts", import.meta.url), {
       execArgv: [`--max-old-space-size=${MAX_HEAP_MIB}`],
-      stdio: ["pipe", "inherit", "inherit", "ipc"],
+      // The readers complain of every oddity in a file; what matters comes back as an answer.
+      stdio: ["pipe", "ignore", "ignore", "ipc"],
     });
     // A reader that hangs in a file does not notice that the application has ended.
     const end = () => reader.kill("SIGKILL");

@@ -8,10 +8,14 @@ const NAMED_ENTITIES = [
   ["&amp;", "&"],
 ] as const;
 
-/** Opens an office file and answers a function that gives the text of one of its parts, empty when absent. */
+/** The first lines stand at the beginning; the megabytes that may follow would only cost time. */
+const PART_HEAD_BYTES = 8 * 1024 ** 2;
+
+/** Opens an office file, whose parts are read by their names; an absent part reads as an empty text. */
 export function openOfficeFile(bytes: Uint8Array) {
   const entries = readZipEntries(bytes);
-  const readPart = (name: string) => new TextDecoder().decode(readZipFile(bytes, entries, name) ?? undefined);
+  const readPart = (name: string, maxBytes = PART_HEAD_BYTES) =>
+    new TextDecoder().decode(readZipFile(bytes, entries, name)?.subarray(0, maxBytes));
   /** The names that match, in the order of the number that they carry. */
   const numberedParts = (pattern: RegExp) =>
     [...entries.keys()]
@@ -25,6 +29,7 @@ export function openOfficeFile(bytes: Uint8Array) {
 }
 
 export function xmlUnescape(text: string) {
+  if (!text.includes("&")) return text;
   let plain = unescapeReferences(text);
   for (const [entity, char] of NAMED_ENTITIES) plain = plain.replaceAll(entity, char);
   return plain;

@@ -4,11 +4,13 @@ import "pdfjs-dist/legacy/build/pdf.worker.mjs";
 import { itemsToLines } from "./itemsToLines.ts";
 import { cutMetaTitle } from "./metaTitle.ts";
 
+const MAX_FILE_SIZE = 32 * 1024 ** 2;
 /** Blank pages before the text are passed over, but not without end. */
 const PAGES_READ_PER_PAGE_WANTED = 3;
 
 /** The lines of the first pages that have any, and the title that the document's author gave it. */
 export async function extractPdfTextAndMeta(bytes: Uint8Array, { maxPages = 2, maxLinesPerPage = 40 } = {}) {
+  if (!isReadable(bytes)) return { pages: [], metaTitle: "" };
   return withDocument(bytes, async (document) => {
     const physLimit = PAGES_READ_PER_PAGE_WANTED * maxPages;
     const pages = await readPages(document, { physLimit, maxPages, maxLinesPerPage });
@@ -21,9 +23,14 @@ export async function extractPdfTextPagesByPhysical(
   bytes: Uint8Array,
   { maxGroups = 2, physLimit = 6, maxLinesPerPage = 40 } = {},
 ) {
+  if (!isReadable(bytes)) return [];
   return withDocument(bytes, (document) =>
     readPages(document, { physLimit, maxPages: maxGroups, maxLinesPerPage }),
   );
+}
+
+function isReadable({ length }: Uint8Array) {
+  return length > 0 && length <= MAX_FILE_SIZE;
 }
 
 /** The reader takes the memory of the bytes over. */

@@ -1,4 +1,13 @@
 import { once } from "node:events";
+import { registerHooks } from "node:module";
+
+// The PDF reader asks for a drawing library, which takes longer to load than the reader and serves no text.
+registerHooks({
+  resolve(specifier, context, nextResolve) {
+    if (specifier === "@napi-rs/canvas") throw new Error("Pages are not drawn here");
+    return nextResolve(specifier, context);
+  },
+});
 
 // Each reader is loaded when the first file of its format comes.
 const EXTRACTORS = {

@@ -15,9 +15,9 @@ export function extractXlsPages(bytes: Uint8Array) {
   try {
     const workbook = read(bytes, { type: "array", dense: true, cellFormula: false, cellHTML: false });
     collectPages(pages, workbook.SheetNames, (name) => {
-      const sheet = workbook.Sheets[name] ?? {};
-      const rows = utils.sheet_to_json<unknown[]>(sheet, { header: 1, raw: false, defval: "" });
-      return rows.values().map((row) => rowLine(row.map(String)));
+      // Only rows with cells stand here, however large a formatted sheet claims to be.
+      const rows = workbook.Sheets[name]?.["!data"] ?? [];
+      return rows.values().map((row) => rowLine((row ?? []).map((cell) => utils.format_cell(cell))));
     });
   } catch {
     // The sheets that were read before the damage stand.

@@ -8,7 +8,7 @@ export function extractXlsxTextAndMeta(bytes: Uint8Array) {
   try {
     const { readPart, numberedParts } = openOfficeFile(bytes);
     result.metaTitle = coreXmlMetaTitle(readPart("docProps/core.xml"));
-    const sharedString = openSharedStrings(readPart("xl/sharedStrings.xml"));
+    const sharedString = openSharedStrings(readPart("xl/sharedStrings.xml", Number.POSITIVE_INFINITY));
     const sheets = numberedParts(/^xl\/worksheets\/sheet(\d+)\.xml$/);
     collectPages(result.pages, sheets, (name) =>
       cutAt(readPart(name), /<\/row>/g).map((row) => rowLine(cellTexts(row, sharedString))),
