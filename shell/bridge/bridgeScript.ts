@@ -1,12 +1,6 @@
+import type { PageTransport } from "../desktop/pageScripts.ts";
 import { CHANNELS } from "./channels.ts";
 import type { DesktopBridge, DomainReply } from "./DesktopBridge.ts";
-
-/** The page's end of the messages; `on` must be called before the page's own code runs to miss no event. */
-export type PageTransport = {
-  invoke(channel: string, payload?: unknown): Promise<unknown>;
-  send(channel: string, payload?: unknown): void;
-  on(channel: string, listener: (payload: unknown) => void): void;
-};
 
 export type PageFacts = Pick<DesktopBridge, "platform" | "versions" | "line">;
 

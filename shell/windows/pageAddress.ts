@@ -1,7 +1,5 @@
 import type { ProcessFacts } from "../desktop/DesktopShell.ts";
-
-/** Where the desktop shell serves the built page. */
-const PAGE_ADDRESS = "https://app.korvan.invalid/";
+import { PAGE_ORIGIN } from "../desktop/pageFiles.ts";
 
 /**
  * The development server of the window UI, when there is one. An installed application has none, whatever its
@@ -17,5 +15,5 @@ export function isOwnPage(url: string, development: string | undefined) {
   if (!target) return false;
   if (development && target.origin === URL.parse(development)?.origin) return true;
   target.hash = "";
-  return target.href === PAGE_ADDRESS;
+  return target.href === `${PAGE_ORIGIN}/`;
 }

@@ -1,0 +1,114 @@
+import { dirname, join } from "node:path";
+import packageInfo from "../package.json" with { type: "json" };
+import { diagFileLog, setDiagLogFolder } from "../src/domain/services/diagFileLog.ts";
+import { bridgeScript } from "./bridge/bridgeScript.ts";
+import { createDesktopShell } from "./desktop/createDesktopShell.ts";
+import { installBadgeChannel } from "./native/appBadge.ts";
+import { installClipboardChannel } from "./native/clipboard.ts";
+import { installFilePicker } from "./native/filePicker.ts";
+import { installShortPathDlopen } from "./native/shortPathDlopen.ts";
+import { installRoomChannels } from "./rooms/roomChannels.ts";
+import { readBuildInfo } from "./startup/buildInfo.ts";
+import { extractDeeplink, hasSwitch, openLinkWhenLoaded, registerDeepLinks } from "./startup/deepLinks.ts";
+import { installQuitWatchdog } from "./startup/quitWatchdog.ts";
+import { setRuntimeDirs, setRuntimeFacts } from "./startup/runtimeEnvironment.ts";
+import { takeSingleInstanceLock, welcomeSecondStarts } from "./startup/singleInstance.ts";
+import { buildAppMenu } from "./windows/appMenu.ts";
+import { CONTENT_SECURITY_POLICY } from "./windows/contentSecurityPolicy.ts";
+import { createWindow } from "./windows/createWindow.ts";
+import { installTabChannels } from "./windows/tabChannels.ts";
+import { WindowRegistry } from "./windows/WindowRegistry.ts";
+
+/** Under this name the installer registers the application for notifications. */
+const WINDOWS_USER_MODEL_ID = "example.korvan.desktop";
+
+const lifecycleLog = (text: string) => diagFileLog("lifecycle", text);
+
+// What needs no desktop comes first. A second start goes no further than the lock, so nothing here may touch
+// databases, ports or state files.
+
+installShortPathDlopen();
+const applicationFolder = dirname(import.meta.dirname);
+const resourcesFolder = join(applicationFolder, "resources");
+const buildInfo = readBuildInfo(resourcesFolder);
+const { platform } = process;
+
+const shell = createDesktopShell({
+  appName: "Korvan",
+  appVersion: packageInfo.version,
+  // Only packages carry a build number.
+  isInstalled: buildInfo.build !== null,
+  applicationFolder,
+  resourcesFolder,
+  pagesFolder: join(applicationFolder, "build", "renderer"),
+  contentSecurityPolicy: CONTENT_SECURITY_POLICY,
+  bridgeScript: () => bridgeScript({ platform, versions: shell.process.versions, line: buildInfo.line }),
+});
+setDiagLogFolder(join(shell.folder("userData"), "logs"));
+
+const windows = new WindowRegistry();
+const { commandLine } = shell.process;
+const coldDeeplink = extractDeeplink(commandLine);
+
+// A locked or broken keyring of the desktop must not keep the window from opening.
+shell.appendSwitch("password-store", "basic");
+if (platform === "win32") shell.setUserModelId(WINDOWS_USER_MODEL_ID);
+installRoomChannels(shell);
+installClipboardChannel(shell);
+
+if (hasSwitch(commandLine, "--apply-update")) {
+  console.error("This version cannot apply update packages yet");
+  shell.exit(1);
+}
+
+const isFirstStart = takeSingleInstanceLock(shell);
+lifecycleLog(`startup: v${packageInfo.version} build ${buildInfo.build ?? "?"} (${platform})`);
+if (!isFirstStart) shell.exit(0);
+
+registerDeepLinks(shell);
+shell.on("all-windows-closed", () => {
+  if (platform !== "darwin") shell.quit();
+});
+shell.on("browser-lost", ({ reason }) => lifecycleLog(`browser lost: ${reason}`));
+if (process.env.KORVAN_TEST_STALL_QUIT === "1") {
+  lifecycleLog("KORVAN_TEST_STALL_QUIT=1 — выход заблокирован тестом");
+  shell.on("quit-started", ({ prevent }) => prevent());
+}
+installQuitWatchdog({ app: shell, log: lifecycleLog });
+welcomeSecondStarts(shell, windows, openApplication().catch(giveUp));
+
+/** Everything that a page relies on stands before the first window opens. */
+async function openApplication() {
+  setRuntimeDirs(shell);
+  setRuntimeFacts(shell, buildInfo);
+  // The domain layer reads the folders while it loads, and it loads while the desktop gets ready.
+  const [{ connectDomain }] = await Promise.all([import("./connectDomain.ts"), shell.whenReady()]);
+
+  buildAppMenu(shell, buildInfo.build);
+  // Speech, push notifications, conference rooms and updates are connected here as well, once they exist.
+  const dispatch = connectDomain(shell, windows);
+  installTabChannels(shell, windows);
+  installBadgeChannel(shell);
+  installFilePicker(shell, windows);
+
+  const mainWindow = createWindow(shell, windows);
+  if (coldDeeplink) openLinkWhenLoaded(mainWindow, coldDeeplink);
+  shell.on("reopen", () => {
+    if (shell.windows().length === 0) createWindow(shell, windows);
+  });
+
+  dispatch("push.start").catch((error: Error) => console.warn("[push] start failed:", error.message));
+  // The lists show what is stored here until a later refresh succeeds.
+  dispatch("chat.startupPull").catch(() => {});
+}
+
+/** Without its data folder or its windows the application is of no use to anybody. */
+function giveUp(error: Error) {
+  lifecycleLog(`startup failed: ${error.message}`);
+  shell.showBlockingMessageBox({
+    title: "Korvan",
+    message: "Не удалось запустить Korvan.",
+    detail: error.message,
+  });
+  shell.exit(1);
+}
