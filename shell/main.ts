@@ -1,5 +1,5 @@
+import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import packageInfo from "../package.json" with { type: "json" };
 import { diagFileLog, setDiagLogFolder } from "../src/domain/services/diagFileLog.ts";
 import { bridgeScript } from "./bridge/bridgeScript.ts";
 import { createDesktopShell } from "./desktop/createDesktopShell.ts";
@@ -31,11 +31,12 @@ installShortPathDlopen();
 const applicationFolder = dirname(import.meta.dirname);
 const resourcesFolder = join(applicationFolder, "resources");
 const buildInfo = readBuildInfo(resourcesFolder);
+const { version } = JSON.parse(readFileSync(join(applicationFolder, "package.json"), "utf8"));
 const { platform } = process;
 
 const shell = createDesktopShell({
   appName: "Korvan",
-  appVersion: packageInfo.version,
+  appVersion: version,
   // Only packages carry a build number.
   isInstalled: buildInfo.build !== null,
   applicationFolder,
@@ -62,7 +63,7 @@ if (hasSwitch(commandLine, "--apply-update")) {
 }
 
 const isFirstStart = takeSingleInstanceLock(shell);
-lifecycleLog(`startup: v${packageInfo.version} build ${buildInfo.build ?? "?"} (${platform})`);
+lifecycleLog(`startup: v${version} build ${buildInfo.build ?? "?"} (${platform})`);
 if (!isFirstStart) shell.exit(0);
 
 registerDeepLinks(shell);
