@@ -1,0 +1,53 @@
+import { accessSync, constants, statSync } from "node:fs";
+import { delimiter, join } from "node:path";
+
+const LINUX_PROGRAMS = [
+  "chromium",
+  "chromium-browser",
+  "google-chrome-stable",
+  "google-chrome",
+  "microsoft-edge-stable",
+  "microsoft-edge",
+];
+
+const WINDOWS_PROGRAMS = [
+  ["Google", "Chrome", "Application", "chrome.exe"],
+  ["Chromium", "Application", "chrome.exe"],
+  ["Microsoft", "Edge", "Application", "msedge.exe"],
+];
+
+/** The program that draws the windows; null when this computer has none. `KORVAN_BROWSER` names another one. */
+export function findBrowser(env: NodeJS.ProcessEnv, platform: NodeJS.Platform) {
+  const candidates = env.KORVAN_BROWSER ? [env.KORVAN_BROWSER] : installedPlaces(env, platform);
+  return candidates.find(isProgram) ?? null;
+}
+
+export function missingBrowserMessage(platform: NodeJS.Platform) {
+  const advice =
+    platform === "linux"
+      ? "Установите его командой: sudo apt-get install chromium"
+      : "Установите его командой: winget install Google.Chrome";
+  return `Для работы Korvan нужен браузер Chromium, Google Chrome или Microsoft Edge. ${advice}`;
+}
+
+function installedPlaces(env: NodeJS.ProcessEnv, platform: NodeJS.Platform) {
+  if (platform === "win32") {
+    const roots = [env.LOCALAPPDATA, env.ProgramFiles, env["ProgramFiles(x86)"]].filter((root) => !!root);
+    return WINDOWS_PROGRAMS.flatMap((parts) => roots.map((root) => join(String(root), ...parts)));
+  }
+  const folders = (env.PATH ?? "").split(delimiter).filter(Boolean);
+  return [
+    // The program behind Debian's start script, which costs a tenth of a second at every window.
+    "/usr/lib/chromium/chromium",
+    ...LINUX_PROGRAMS.flatMap((name) => folders.map((folder) => join(folder, name))),
+  ];
+}
+
+function isProgram(path: string) {
+  try {
+    accessSync(path, constants.X_OK);
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
+}
