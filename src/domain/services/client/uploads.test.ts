@@ -1,0 +1,115 @@
+import { expect, test } from "vitest";
+import { startClient } from "../../../../testing/startClient.ts";
+import { rawFetch } from "./transport.ts";
+
+const file = { name: "Смета.txt", buffer: Buffer.from("Итого: 5 ₽"), mimeType: "text/plain" };
+
+/** The part of the body that holds the file, and the parts before it by name. */
+function partsOf(body: string) {
+  const parts = body.split(/\r?\n?--\S+(?:\r\n|--\r\n)/).filter(Boolean);
+  return { file: parts.at(-1), fields: parts.slice(0, -1).map((part) => part.replace(/^.*name=/, "")) };
+}
+
+test("a document goes up as a form and comes back as it was", async () => {
+  const { service, savrionClient } = await startClient();
+  const { id } = await savrionClient.createDocument({
+    file,
+    description: null,
+    content: "Итого",
+    tag_ids: [2, 1],
+  });
+  const { headers, body } = service.log.at(-1) ?? {};
+  expect(headers?.["content-type"]).toMatch(
+    /^multipart\/form-data; boundary=----KorvanDesktop[0-9a-f]{20,}$/,
+  );
+  expect(partsOf(body ?? "")).toEqual({
+    fields: [
+      '"title"\r\n\r\nСмета.txt',
+      '"content"\r\n\r\nИтого',
+      '"enable_graph_rag"\r\n\r\ntrue',
+      '"tag_ids"\r\n\r\n2',
+      '"tag_ids"\r\n\r\n1',
+    ],
+    file:
+      'Content-Disposition: form-data; name="file"; filename="upload.bin"; ' +
+      `filename*=UTF-8''${encodeURIComponent("Смета.txt")}\r\nContent-Type: text/plain\r\n\r\nИтого: 5 ₽`,
+  });
+  expect(await savrionClient.getDocumentTags(id)).toMatchObject({ total: 2 });
+
+  await savrionClient.uploadDocumentFile(id, { file: { ...file, buffer: new Blob(["Итого: 6 ₽"]) } });
+  const { buffer, filename, mimeType } = await savrionClient.downloadDocumentBuffer(id);
+  expect([buffer.toString(), filename, mimeType]).toEqual(["Итого: 6 ₽", "Смета.txt", "text/plain"]);
+});
+
+test.each([
+  { name: "a/b c.txt", expected: "a_b%20c.txt" },
+  { name: `${"x".repeat(296)}.pdf`, expected: `${"x".repeat(250)}%E2%80%A6.pdf` },
+  { name: `${"x".repeat(275)}.${"y".repeat(24)}`, expected: `${"x".repeat(254)}%E2%80%A6` },
+  { name: `.${"x".repeat(299)}`, expected: `.${"x".repeat(253)}%E2%80%A6` },
+  // Neither half of a character cut in two nor one that came without its half can be encoded.
+  { name: `${"x".repeat(253)}👋.${"y".repeat(50)}`, expected: `${"x".repeat(253)}%E2%80%A6` },
+  { name: "\uD83D.txt", expected: "%EF%BF%BD.txt" },
+])("the name $name is sent as $expected", async ({ name, expected }) => {
+  const { service, savrionClient } = await startClient();
+  await savrionClient.createDocument({ file: { ...file, name }, title: "т".repeat(300) });
+  const { body = "" } = service.log.at(-1) ?? {};
+  expect(body.match(/filename\*=UTF-8''(.*)\r/)?.[1]).toBe(expected);
+  expect(partsOf(body).fields[0]).toBe(`"title"\r\n\r\n${"т".repeat(255)}`);
+});
+
+test("refused uploads say why", async () => {
+  const { service, savrionClient } = await startClient();
+  const title = "Договор ".repeat(12);
+  const upload = () => savrionClient.createDocument({ file, title });
+  await upload();
+  await expect(upload()).rejects.toMatchObject({
+    name: "ClientError",
+    status: 409,
+    message: `На сервере уже есть документ с названием «${title.slice(0, 60)}». Измените название и отправьте снова.`,
+  });
+
+  const answer = (status: number, body = "") =>
+    service.switches.splice(0, 1, { match: "/api/documents", status, body });
+  answer(409, '{"code":"already_exists"}');
+  await expect(savrionClient.uploadDocumentFile(1, { file })).rejects.toThrow(
+    'Client 409: {"code":"already_exists"}',
+  );
+  answer(502);
+  await expect(upload()).rejects.toMatchObject({
+    name: "ServerError",
+    message: "Server 502: сервер недоступен, попробуйте позже",
+  });
+  answer(401);
+  const before = service.log.length;
+  await expect(upload()).rejects.toMatchObject({
+    name: "ClientError",
+    status: 401,
+    message: "Client 401: null",
+  });
+  expect(service.log.slice(before).map(({ path }) => path)).toEqual([
+    "/g/sales/api/documents",
+    "/g/sales/auth/login",
+    "/g/sales/api/documents",
+  ]);
+  await expect(savrionClient.createDocument({ file: { ...file, name: "" } })).rejects.toThrow(
+    "file.{uri,name} required",
+  );
+});
+
+test("a slow upload that moves on is not cut, one that stands still is", async () => {
+  const { service } = await startClient();
+  const upload = (pauseMs: number) => {
+    async function* pieces() {
+      for (const piece of ["{", '"user_email"', ":", '""', "}"]) {
+        await new Promise((resolve) => setTimeout(resolve, pauseMs));
+        yield Buffer.from(piece);
+      }
+    }
+    const body = Object.assign(new Blob(['{"user_email":""}']), {
+      stream: () => ReadableStream.from(pieces()),
+    });
+    return rawFetch(`${service.origin}/auth/register-group`, { method: "POST", body }, 400);
+  };
+  expect((await upload(150)).status).toBe(422);
+  await expect(upload(600)).rejects.toThrow("Request timed out after 400ms: ");
+});

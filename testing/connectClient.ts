@@ -1,0 +1,38 @@
+import { CredentialsMirrorRepository } from "../src/domain/db/CredentialsMirrorRepository.ts";
+import { MigrationService } from "../src/domain/db/MigrationService.ts";
+import { MIGRATIONS } from "../src/domain/db/migrationFiles.ts";
+import { createSavrionClient } from "../src/domain/services/client/SavrionClient.ts";
+import { GroupCredentialsStore } from "../src/domain/services/GroupCredentialsStore.ts";
+import { PreferencesService } from "../src/domain/services/PreferencesService.ts";
+import { SavrionCredentials } from "../src/domain/services/SavrionCredentials.ts";
+import { CredentialsCrypto } from "../src/domain/utils/credentialsCrypto.ts";
+import { FileSystem } from "../src/platform/FileSystem.ts";
+import { SecureStore } from "../src/platform/SecureStore.ts";
+import { SQLite } from "../src/platform/SQLite.ts";
+import { fakeEncryption } from "./fakeEncryption.ts";
+import { SAMPLE_PASSWORD } from "./service/sampleGroups.ts";
+
+/**
+ * The service client alone, its stores in memory, with both sample groups connected as Anna; "sales" is the active
+ * one and nobody has signed in yet.
+ */
+export async function connectClient({ origin, dataFolder }: { origin: string; dataFolder: string }) {
+  const sharedDb = await new SQLite({ folder: undefined }).openDatabaseAsync("qel.db");
+  await MigrationService.apply(sharedDb, MIGRATIONS);
+  const mirror = new CredentialsMirrorRepository({
+    openSharedDb: async () => sharedDb,
+    crypto: new CredentialsCrypto({ secret: "test", getFirstInstallTime: async () => null }),
+  });
+  const secureStore = new SecureStore({ dataFolder: undefined, encryption: () => fakeEncryption() });
+  const preferences = new PreferencesService({ secureStore, mirror });
+  const groupCredentials = new GroupCredentialsStore({ secureStore, mirror });
+  const savrionCredentials = new SavrionCredentials({ secureStore });
+  const files = new FileSystem({ dataFolder });
+  const savrionClient = createSavrionClient({ groupCredentials, savrionCredentials, preferences, files });
+
+  const anna = { base_url: origin, email: "anna@example.org", password: SAMPLE_PASSWORD };
+  await groupCredentials.upsert("sales", anna);
+  await groupCredentials.upsert("logistika", anna);
+  await preferences.save({ activeGroupId: "sales" });
+  return { savrionClient, groupCredentials, savrionCredentials, preferences, files };
+}
