@@ -17,6 +17,7 @@ import { GroupManager } from "../domain/services/GroupManager.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
 import { PreferencesService } from "../domain/services/PreferencesService.ts";
 import { SavrionCredentials } from "../domain/services/SavrionCredentials.ts";
+import { TextLayers } from "../domain/services/textLayer/TextLayers.ts";
 import { CredentialsCrypto } from "../domain/utils/credentialsCrypto.ts";
 import { APP_SECRET } from "../domain/utils/settings.ts";
 import { FileSystem } from "../platform/FileSystem.ts";
@@ -117,3 +118,5 @@ export const backupRestore = new BackupRestore({
   backups,
   credentials: credentialsCompanion,
 });
+
+export const textLayers = new TextLayers();

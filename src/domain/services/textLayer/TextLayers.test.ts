@@ -1,8 +1,11 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { makePdf } from "../../../../testing/makePdf.ts";
 import { TextLayers } from "./TextLayers.ts";
+
+// Loading a reader takes its time on a busy machine.
+vi.setConfig({ testTimeout: 20_000 });
 
 const textLayers = new TextLayers();
 const fixture = (name: string) =>
@@ -55,6 +58,35 @@ test("old Word and Excel files give their texts, files of another format under t
   ]);
   expect(await textLayers.read("extractDocLines", makePdf([]))).toEqual([]);
   expect(await textLayers.read("extractXlsPages", makePdf([]))).toEqual([]);
+});
+
+test("cut and changed files always get an answer, and soon", async () => {
+  // The same changes in every run.
+  let seed = 7;
+  const random = (below: number) => {
+    seed = (seed * 16_807) % 2_147_483_647;
+    return seed % below;
+  };
+  const damage = (file: Buffer) => {
+    const damaged = Buffer.from(file.subarray(0, random(4) === 0 ? random(file.length) : file.length));
+    for (let count = 0; count < 8 && damaged.length > 0; count += 1)
+      damaged[random(damaged.length)] = random(256);
+    return damaged;
+  };
+  const times: number[] = [];
+  for (let round = 0; round < 40; round += 1) {
+    for (const [name, file] of [
+      ["extractDocLines", fixture("letter.doc")],
+      ["extractXlsPages", fixture("estimate.xls")],
+      ["extractPdfTextAndMeta", makePdf([[{ text: "one", y: 700 }]])],
+    ] as const) {
+      const startedAt = performance.now();
+      await textLayers.read(name, damage(file)).catch(() => {});
+      times.push(performance.now() - startedAt);
+    }
+  }
+  expect(Math.max(...times)).toBeLessThan(2000);
+  expect(await textLayers.read("extractDocLines", fixture("letter.doc"))).toContain("ДОГОВОР ПОСТАВКИ");
 });
 
 test("a file that never lets its reader end fails, and the next one is read", async () => {

@@ -30,7 +30,7 @@ export class TextLayers {
         const result = await this.#readFile(name, file, options);
         return result as Awaited<ReturnType<Extractors[Name]>>;
       } finally {
-        this.#idleTimer = setTimeout(() => this.#reader?.kill(), IDLE_MS).unref();
+        this.#idleTimer = setTimeout(() => this.#endReader(), IDLE_MS).unref();
       }
     });
   }
@@ -62,6 +62,11 @@ export class TextLayers {
       clearTimeout(timer);
       reader.off("message", resolve).off("exit", fail).off("error", reject);
     }
+  }
+
+  #endReader() {
+    this.#reader?.kill();
+    this.#reader = null;
   }
 
   #startReader() {

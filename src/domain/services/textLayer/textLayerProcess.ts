@@ -45,6 +45,7 @@ async function answer(request: ReaderRequest): Promise<ReaderAnswer> {
     const extract: (file: never, options?: never) => unknown = await EXTRACTORS[request.name]();
     if (request.step === "load") return {};
     const file = typeof request.file === "string" ? request.file : await receive(request.file.sizeBytes);
+    // Whoever asks through TextLayers can only hand over what the extractor takes.
     return { result: await extract(file as never, request.options as never) };
   } catch (error) {
     return { error: error instanceof Error ? error.message : String(error) };
@@ -56,9 +57,12 @@ async function receive(sizeBytes: number) {
   let receivedBytes = 0;
   while (receivedBytes < sizeBytes) {
     const chunk: Uint8Array | null = process.stdin.read();
-    if (chunk) file.set(chunk, receivedBytes);
-    else await once(process.stdin, "readable");
-    receivedBytes += chunk?.length ?? 0;
+    if (chunk) {
+      file.set(chunk, receivedBytes);
+      receivedBytes += chunk.length;
+    } else {
+      await once(process.stdin, "readable");
+    }
   }
   return file;
 }
