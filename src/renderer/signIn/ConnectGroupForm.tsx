@@ -1,0 +1,54 @@
+import { SITE_ADDRESS } from "../../domain/utils/settings.ts";
+import { Button } from "../kit/controls/Button.tsx";
+import { Field, TextInput } from "../kit/controls/Field.tsx";
+import { PasswordField } from "../kit/PasswordField.tsx";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { FormCard } from "./FormCard.tsx";
+import { useFields } from "./useFields.ts";
+import { useSubmit } from "./useSubmit.ts";
+
+type Props = { onDone: () => void; onCancel: () => void };
+
+/** Connects a group beside those already connected. */
+export function ConnectGroupForm({ onDone, onCancel }: Props) {
+  const { values, field } = useFields({ link: "", email: "", password: "" });
+  const { isBusy, error, submit } = useSubmit(async () => {
+    await callDomain("connectGroup", values);
+    onDone();
+  });
+
+  return (
+    <FormCard
+      title="Подключить группу"
+      error={error}
+      onSubmit={submit}
+      fields={
+        <>
+          <Field label="Ссылка группы или имя">
+            <TextInput
+              {...field("link")}
+              autoFocus
+              spellCheck={false}
+              placeholder={`${SITE_ADDRESS}/g/dunmara`}
+            />
+          </Field>
+          <Field label="Email">
+            <TextInput {...field("email")} type="email" />
+          </Field>
+          <Field label="Пароль">
+            <PasswordField {...field("password")} />
+          </Field>
+        </>
+      }
+    >
+      <div className="form-card-actions">
+        <Button type="submit" tone="accent" busy={isBusy} busyLabel="Подключаем…">
+          Подключить
+        </Button>
+        <Button disabled={isBusy} onClick={onCancel}>
+          Отмена
+        </Button>
+      </div>
+    </FormCard>
+  );
+}

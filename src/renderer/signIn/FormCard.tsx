@@ -1,0 +1,33 @@
+import type { ReactNode } from "react";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import "./FormCard.css";
+
+type Props = {
+  title: string;
+  /** The title of the whole screen, not of a part of it. */
+  isPageTitle?: boolean;
+  fields: ReactNode;
+  error: string | null;
+  onSubmit: () => void;
+  /** The submit button and whatever follows it. */
+  children: ReactNode;
+};
+
+export function FormCard({ title, isPageTitle = false, fields, error, onSubmit, children }: Props) {
+  return (
+    // The commands check what was typed: one place, and one language for every refusal.
+    <form
+      className="form-card"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+    >
+      {isPageTitle ? <h1>{title}</h1> : <h2>{title}</h2>}
+      {fields}
+      {error && <ErrorLine>{error}</ErrorLine>}
+      {children}
+    </form>
+  );
+}

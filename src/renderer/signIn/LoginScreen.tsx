@@ -1,0 +1,147 @@
+import { useState } from "react";
+import { SITE_ADDRESS } from "../../domain/utils/settings.ts";
+import { Button } from "../kit/controls/Button.tsx";
+import { Field, TextInput } from "../kit/controls/Field.tsx";
+import { GroupExplainer } from "../kit/GroupExplainer.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { PasswordField } from "../kit/PasswordField.tsx";
+import { type Answer, callDomain } from "../lib/desktopBridge.ts";
+import { FormCard } from "./FormCard.tsx";
+import { RegisterGroupForm } from "./RegisterGroupForm.tsx";
+import { SignInBrand } from "./SignInBrand.tsx";
+import { SignInPage } from "./SignInPage.tsx";
+import { useFields } from "./useFields.ts";
+import { useSubmit } from "./useSubmit.ts";
+import "./LoginScreen.css";
+
+type Props = {
+  /** Gets the connected group; nothing when the group was created here. The form stays busy until it is done. */
+  onConnected: (result?: Answer<"connectGroup">) => void | Promise<void>;
+  title?: string;
+  /** A group link that came from outside; each new one replaces what was typed. */
+  initialLink?: string;
+  onBack?: () => void;
+};
+
+export function LoginScreen({ onConnected, title, initialLink = "", onBack }: Props) {
+  const [isCreatingGroup, setIsCreatingGroup] = useState(false);
+  const [isNewMember, setIsNewMember] = useState(false);
+  const { values, setValue, field } = useFields({ link: initialLink, name: "", email: "", password: "" });
+
+  const [takenLink, setTakenLink] = useState(initialLink);
+  if (initialLink !== takenLink) {
+    setTakenLink(initialLink);
+    if (initialLink) setValue("link", initialLink);
+  }
+
+  const { isBusy, error, submit } = useSubmit(async () => {
+    const { name, ...login } = values;
+    const result = isNewMember
+      ? await callDomain("registerInGroup", { ...login, name })
+      : await callDomain("connectGroup", login);
+    await onConnected(result);
+  });
+
+  if (isCreatingGroup) {
+    return (
+      <RegisterGroupForm
+        header={<SignInBrand />}
+        title="Регистрация"
+        submitLabel="Зарегистрироваться"
+        busyLabel="Регистрируем…"
+        cancelLabel="Вернуться ко входу"
+        onCancel={() => setIsCreatingGroup(false)}
+        onDone={() => onConnected()}
+      />
+    );
+  }
+
+  return (
+    <SignInPage>
+      <SignInBrand />
+      <FormCard
+        title={title || "Подключение группы"}
+        isPageTitle
+        error={error}
+        onSubmit={submit}
+        fields={
+          <>
+            <Field label="Ссылка группы или имя">
+              <TextInput
+                {...field("link")}
+                autoFocus
+                spellCheck={false}
+                placeholder={`${SITE_ADDRESS}/g/dunmara`}
+              />
+            </Field>
+            {isNewMember && (
+              <Field label="Ваше имя">
+                <TextInput {...field("name")} placeholder="Как вас увидят в группе" />
+              </Field>
+            )}
+            <Field label="Email">
+              <TextInput {...field("email")} type="email" placeholder="anna@example.org" />
+            </Field>
+            <Field label="Пароль">
+              <PasswordField {...field("password")} />
+            </Field>
+          </>
+        }
+      >
+        <Button
+          type="submit"
+          tone="accent"
+          busy={isBusy}
+          busyLabel={isNewMember ? "Регистрируем…" : "Подключаем…"}
+        >
+          {isNewMember ? "Зарегистрироваться и войти" : "Войти"}
+        </Button>
+        {onBack && (
+          <Button disabled={isBusy} onClick={onBack}>
+            Назад к группам
+          </Button>
+        )}
+        <WayButton
+          question={isNewMember ? "Уже есть логин?" : "Ещё нет логина в этой группе?"}
+          answer={isNewMember ? "Войти" : "Зарегистрироваться в ней"}
+          disabled={isBusy}
+          onClick={() => setIsNewMember(!isNewMember)}
+        />
+        {isNewMember && (
+          <p className="note">
+            Создадим ваш логин в этой группе и сразу войдём. Пароль — минимум 8 символов. Администратор группы
+            должен одобрить вступление — до этого в группе будет пусто.
+          </p>
+        )}
+        <WayButton
+          question="Нет группы?"
+          answer="Зарегистрироваться"
+          disabled={isBusy}
+          onClick={() => setIsCreatingGroup(true)}
+        />
+        <p className="note">
+          Регистрация создаёт вашу новую группу — вы станете её первым пользователем (администратором).
+        </p>
+      </FormCard>
+      <section className="sign-in-info">
+        <h2>
+          <Icon name="info" size={16} />
+          Что такое группа?
+        </h2>
+        <GroupExplainer help="Нет логина? Нажмите «Зарегистрироваться в ней» — создадим логин в этой группе прямо в приложении. Нет группы? Нажмите «Зарегистрироваться» — вы создадите её." />
+      </section>
+      <p className="note">Локальная база и диалоги сохраняются на этом компьютере.</p>
+    </SignInPage>
+  );
+}
+
+type WayButtonProps = { question: string; answer: string; disabled: boolean; onClick: () => void };
+
+/** Another way in than the one that the form shows. */
+function WayButton({ question, answer, ...button }: WayButtonProps) {
+  return (
+    <button type="button" className="way-button" {...button}>
+      {question} <span>{answer}</span>
+    </button>
+  );
+}

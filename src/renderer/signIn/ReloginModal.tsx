@@ -1,0 +1,55 @@
+import type { GroupListEntry } from "../../domain/services/GroupManager.ts";
+import { Button } from "../kit/controls/Button.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { Field, TextInput } from "../kit/controls/Field.tsx";
+import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { PasswordField } from "../kit/PasswordField.tsx";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { useFields } from "./useFields.ts";
+import { useSubmit } from "./useSubmit.ts";
+
+type Props = { group: GroupListEntry; onDone: () => void; onCancel: () => void };
+
+/** Replaces the stored login of a connected group, which becomes the active one. */
+export function ReloginModal({ group, onDone, onCancel }: Props) {
+  const { values, field } = useFields({ email: group.email ?? "", password: "" });
+  const { isBusy, error, submit } = useSubmit(async () => {
+    await callDomain("connectGroup", {
+      shortName: group.short_name,
+      baseUrl: group.base_url,
+      ...values,
+    });
+    onDone();
+  });
+
+  return (
+    <ModalFrame
+      title="Сменить вход"
+      busy={isBusy}
+      onClose={onCancel}
+      onSubmit={submit}
+      actions={
+        <>
+          <Button disabled={isBusy} onClick={onCancel}>
+            Отмена
+          </Button>
+          <Button type="submit" tone="accent" busy={isBusy} busyLabel="Подключаемся…">
+            Сохранить и подключиться
+          </Button>
+        </>
+      }
+    >
+      <p>
+        Группа «{group.display_name || group.short_name}». Введите актуальные email и пароль — они сохранятся,
+        и приложение переподключится к группе. Это пригодится, если вы сменили пароль на сайте.
+      </p>
+      <Field label="Email">
+        <TextInput {...field("email")} type="email" autoFocus />
+      </Field>
+      <Field label="Пароль">
+        <PasswordField {...field("password")} />
+      </Field>
+      {error && <ErrorLine>{error}</ErrorLine>}
+    </ModalFrame>
+  );
+}
