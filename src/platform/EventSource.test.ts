@@ -1,5 +1,6 @@
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { ReadableStream } from "node:stream/web";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { EventSource } from "./EventSource.ts";
 

@@ -126,7 +126,9 @@ export class EventSource {
   }
 
   #connectAfter(delayMs: number) {
-    this.#connectTimer = setTimeout(() => this.open(), delayMs);
+    this.#connectTimer = setTimeout(() => {
+      this.open().catch((error) => console.error("[EventSource] A listener failed:", error));
+    }, delayMs);
   }
 
   /** Whoever waits for the connection finds its signal aborted and keeps quiet. */

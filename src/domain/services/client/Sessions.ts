@@ -72,41 +72,33 @@ export class Sessions {
     await this.#stores.savrionCredentials.save({ sessionCookie: "", cookieObtainedAt: null });
   }
 
-  #signIn(connection: CallConnection) {
+  async #signIn(connection: CallConnection) {
     const { baseUrl, group } = connection;
     const address = groupAddress(baseUrl, group);
     const running = this.#attempts.get(address);
-    if (running) return running;
+    if (running) return await running;
     const pause = this.#pauses.get(baseUrl);
     if (pause && Date.now() < pause.until) throw pause.error;
 
-    const attempt = this.#attempt(connection, address)
-      .then(
-        (user) => {
-          this.#pauses.delete(baseUrl);
-          return user;
-        },
-        (error) => {
-          // The refusal carries no status; only its text tells.
-          if (errorMessage(error).includes("(429)"))
-            this.#pauses.set(baseUrl, { until: Date.now() + PAUSE_MS, error });
-          else this.#pauses.delete(baseUrl);
-          throw error;
-        },
-      )
-      .finally(() => this.#attempts.delete(address));
+    const attempt = this.#attempt(connection, address);
     this.#attempts.set(address, attempt);
-    return attempt;
+    try {
+      return await attempt;
+    } catch (error) {
+      // The refusal carries no status; only its text tells.
+      if (errorMessage(error).includes("(429)")) {
+        this.#pauses.set(baseUrl, { until: Date.now() + PAUSE_MS, error });
+      }
+      throw error;
+    } finally {
+      this.#attempts.delete(address);
+    }
   }
 
   async #attempt(connection: CallConnection, address: string) {
     const { baseUrl, group, email, password, recordName } = connection;
-    const missing = [
-      !baseUrl && "адрес сервера",
-      !group && "имя группы",
-      !email && "email",
-      !password && "пароль",
-    ].filter(Boolean);
+    const items = { "адрес сервера": baseUrl, "имя группы": group, email, пароль: password };
+    const missing = Object.entries(items).flatMap(([item, value]) => (value ? [] : [item]));
     if (missing.length) {
       throw new AuthError(
         `Нет учётных данных (${missing.join(", ")}). Откройте Хаб → подключите группу заново — локальная база сохранится.`,

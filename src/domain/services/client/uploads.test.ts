@@ -1,3 +1,4 @@
+import { ReadableStream } from "node:stream/web";
 import { expect, test } from "vitest";
 import { startClient } from "../../../../testing/startClient.ts";
 import { rawFetch } from "./transport.ts";
