@@ -1,6 +1,5 @@
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { ReadableStream } from "node:stream/web";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { EventSource } from "./EventSource.ts";
 
@@ -52,7 +51,13 @@ async function eventsOf(pieces: Uint8Array[]) {
   for (const type of ["message", "note", "heartbeat"]) {
     source.addEventListener<string>(type, (event) => events.push(event));
   }
-  vi.stubGlobal("fetch", async () => new Response(ReadableStream.from(pieces)));
+  const body = new ReadableStream({
+    start(controller) {
+      for (const piece of pieces) controller.enqueue(piece);
+      controller.close();
+    },
+  });
+  vi.stubGlobal("fetch", async () => new Response(body));
   await source.open();
   source.close();
   return events;
@@ -101,15 +106,16 @@ test("connects again as the server asks, with the last event's id, and not after
     ids.push(id);
     send(200, "retry: 5\nid: 7\ndata: x\n\n")(response, id);
   };
+  const requests = vi.spyOn(globalThis, "fetch");
   const { source, events } = connect([remember]);
   await expect.poll(() => ids.length).toBeGreaterThan(2);
   source.close();
   source.close();
-  const count = ids.length;
+  const count = requests.mock.calls.length;
   await new Promise((resolve) => setTimeout(resolve, 40));
 
   expect(ids.slice(0, 2)).toEqual([undefined, "7"]);
-  expect(ids).toHaveLength(count);
+  expect(requests).toHaveBeenCalledTimes(count);
   expect(events.filter((event) => "type" in event && event.type === "close")).toHaveLength(1);
 });
 

@@ -9,7 +9,7 @@ import { readBody } from "./transport.ts";
 
 const PAGE = `<html><h1>502 Bad Gateway</h1>${"long ".repeat(1000)}</html>`;
 
-const failures: { what: string; fault: Switch; expected: object }[] = [
+const failures: { what: string; fault: Switch; timeoutMs?: number; expected: object }[] = [
   {
     what: "a refused session, twice",
     fault: { status: 401 },
@@ -68,6 +68,7 @@ const failures: { what: string; fault: Switch; expected: object }[] = [
   {
     what: "silence",
     fault: { fault: "silence" },
+    timeoutMs: 200,
     expected: {
       name: "NetworkError",
       status: undefined,
@@ -81,9 +82,9 @@ const failures: { what: string; fault: Switch; expected: object }[] = [
 test("every failure has its kind and its text", async () => {
   const { service, savrionClient } = await startClient();
   await savrionClient.login();
-  for (const { what, fault, expected } of failures) {
+  for (const { what, fault, timeoutMs, expected } of failures) {
     service.switches.splice(0, 1, { match: "/api/tags", ...fault });
-    const call = savrionClient.request("GET", "/api/tags", { timeoutMs: 200 });
+    const call = savrionClient.request("GET", "/api/tags", { timeoutMs });
     await expect(call, what).rejects.toMatchObject(expected);
   }
   service.switches.length = 0;
