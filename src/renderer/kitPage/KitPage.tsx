@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useState } from "react";
+import { type ReactNode, useCallback, useLayoutEffect, useState } from "react";
 import { AddressBar } from "../kit/AddressBar.tsx";
 import { AlreadyOpenModal } from "../kit/AlreadyOpenModal.tsx";
 import { BrandEye } from "../kit/BrandEye.tsx";
@@ -56,7 +56,7 @@ export function KitPage() {
   const address = new URLSearchParams(location.search);
   const [theme, setTheme] = useState(address.get("theme") ?? "light");
   const [size, setSize] = useState(address.get("size") ?? "lg");
-  useEffect(() => {
+  useLayoutEffect(() => {
     document.documentElement.dataset.theme = theme;
     document.documentElement.dataset.textSize = size;
   }, [theme, size]);

@@ -1,0 +1,156 @@
+import type { Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { findAccessFaults, startPages } from "./startPages.ts";
+
+let pages: Awaited<ReturnType<typeof startPages>>;
+beforeAll(async () => {
+  pages = await startPages();
+});
+afterAll(() => pages.close());
+
+async function openKit(query: string) {
+  const page = await pages.open(`/kit.html?${query}`);
+  await page.getByRole("heading", { name: "Набор элементов" }).waitFor();
+  return page;
+}
+
+async function boxOf(locator: Locator) {
+  const box = await locator.boundingBox();
+  if (!box) throw new Error("It is not on the page");
+  return { ...box, right: box.x + box.width, bottom: box.y + box.height, centerX: box.x + box.width / 2 };
+}
+
+const tabNames = (page: Page) =>
+  page.getByRole("list", { name: "Вкладки приложения" }).getByRole("button", { name: /^Вкладка: / });
+const dialog = (page: Page) => page.getByRole("dialog");
+
+test.each(["theme=light&open=form", "theme=dark&open=confirm"])("nobody is kept out: %s", async (query) => {
+  expect(await findAccessFaults(await openKit(query))).toEqual([]);
+});
+
+test("a dialog keeps the focus, closes on Escape and gives the focus back", async () => {
+  const page = await openKit("size=lg");
+  const opener = page.getByRole("button", { name: "Форма" });
+  await opener.click();
+  await page.getByLabel("Email", { exact: true }).last().press("Tab");
+  // The eye of the password is skipped: from the password straight on to the buttons.
+  await page.keyboard.press("Tab");
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Отмена");
+  for (let press = 0; press < 4; press++) {
+    await page.keyboard.press("Tab");
+    expect(await dialog(page).evaluate((box) => box.contains(document.activeElement))).toBe(true);
+  }
+  await page.keyboard.press("Escape");
+  expect(await dialog(page).count()).toBe(0);
+  expect(await opener.evaluate((button) => button === document.activeElement)).toBe(true);
+});
+
+test("a press that begins inside a dialog and ends beside it does not close it", async () => {
+  const page = await openKit("open=form");
+  const box = await boxOf(dialog(page));
+  await page.mouse.move(box.x + 40, box.y + 100);
+  await page.mouse.down();
+  await page.mouse.move(20, 400);
+  await page.mouse.up();
+  expect(await dialog(page).count()).toBe(1);
+  await page.mouse.click(20, 400);
+  expect(await dialog(page).count()).toBe(0);
+});
+
+test("a busy question stays until its cross is used", async () => {
+  const page = await openKit("open=busy");
+  await page.keyboard.press("Escape");
+  await page.mouse.click(20, 400);
+  expect(await dialog(page).getByRole("button", { name: "Удаляем…" }).isDisabled()).toBe(true);
+  await dialog(page).getByRole("button", { name: "Закрыть" }).click();
+  expect(await dialog(page).count()).toBe(0);
+});
+
+test.each(["sm", "lg"])(
+  "a dialog follows the pointer and stays in the window at text size %s",
+  async (size) => {
+    const page = await openKit(`size=${size}&open=form`);
+    const header = dialog(page).getByRole("heading", { name: "Сменить вход" });
+    const drag = async (x: number, y: number) => {
+      const { centerX, y: top } = await boxOf(header);
+      await page.mouse.move(centerX, top + 5);
+      await page.mouse.down();
+      await page.mouse.move(centerX + x, top + 5 + y);
+      await page.mouse.up();
+    };
+    const rest = await boxOf(dialog(page));
+    /** The rounding of the scaled page leaves up to two pixels between where the dialog is and should be. */
+    const distanceTo = async (x: number, y: number) => {
+      const box = await boxOf(dialog(page));
+      return Math.max(Math.abs(box.x - x), Math.abs(box.y - y));
+    };
+    await drag(100, 50);
+    await expect.poll(() => distanceTo(rest.x + 100, rest.y + 50)).toBeLessThan(2);
+    await drag(2000, 2000);
+    const margin = size === "lg" ? 8 * 1.15 : 8 * 0.9;
+    const corner = { x: 1280 - margin - rest.width, y: 800 - margin - rest.height };
+    await expect.poll(() => distanceTo(corner.x, corner.y)).toBeLessThan(2);
+  },
+);
+
+test("a menu opens at the pointer, stays in the window and is used by keyboard", async () => {
+  const page = await openKit("size=lg");
+  const menu = page.getByRole("menu", { name: "Меню" });
+  await tabNames(page)
+    .nth(1)
+    .click({ button: "right", position: { x: 10, y: 10 } });
+  const tab = await boxOf(tabNames(page).nth(1));
+  expect((await boxOf(menu)).x).toBeCloseTo(tab.x + 10, -0.5);
+  await page.keyboard.press("Escape");
+  expect(await menu.count()).toBe(0);
+
+  await tabNames(page).last().click({ button: "right" });
+  expect((await boxOf(menu)).right).toBeLessThan(1280);
+  // Nothing stands to the right of the last tab, so the last item that can be chosen closes the others.
+  await page.keyboard.press("ArrowUp");
+  await page.keyboard.press("Enter");
+  expect(await tabNames(page).allTextContents()).toEqual([expect.stringContaining("Документы")]);
+});
+
+test("a disabled control explains itself", async () => {
+  const page = await openKit("size=lg");
+  await page.getByRole("button", { name: "Недоступна, но объяснена" }).hover({ force: true });
+  await page.getByRole("tooltip", { name: /Сначала подключите группу/ }).waitFor();
+});
+
+test("a tab is dragged along the bar, out of it, or not at all", async () => {
+  const page = await openKit("size=lg");
+  const names = async () =>
+    (await tabNames(page).allTextContents()).map(
+      (name) => /Главная|Договор|Сроки|Планёрка|Документы/.exec(name)?.[0],
+    );
+  const drag = async (from: number, x: number, y: number) => {
+    const tab = await boxOf(tabNames(page).nth(from));
+    await page.mouse.move(tab.centerX, tab.y + 15);
+    await page.mouse.down();
+    await page.mouse.move(x, y, { steps: 3 });
+    await page.mouse.up();
+  };
+  const active = page.locator("[aria-current=page]");
+
+  const third = await boxOf(tabNames(page).nth(2));
+  await drag(1, third.centerX + 3, third.y + 15);
+  await expect.poll(names).toEqual(["Главная", "Сроки", "Договор", "Планёрка", "Документы"]);
+  expect(await active.textContent()).toContain("Главная");
+
+  const second = await boxOf(tabNames(page).nth(1));
+  await drag(1, second.centerX + 5, second.y + 15);
+  await expect.poll(() => active.textContent()).toContain("Сроки");
+
+  const bar = await boxOf(page.getByRole("banner"));
+  await drag(1, 400, bar.bottom + 15);
+  expect(await names()).toHaveLength(5);
+  await drag(1, 400, bar.bottom + 17);
+  await expect.poll(names).toHaveLength(4);
+});
+
+test("the home button says so when the hub is already there", async () => {
+  const page = await openKit("size=lg");
+  await page.getByRole("button", { name: "На главную" }).click();
+  await page.getByText("Вы уже на главной странице приложения с группами").waitFor();
+});
