@@ -5,7 +5,6 @@ import type { User } from "./users.ts";
 export type RootCall = {
   groups: Map<string, Group>;
   origin: string;
-  path: string;
   params: Record<string, string>;
   query: URLSearchParams;
   body: Record<string, unknown>;
