@@ -1,8 +1,11 @@
 import { createRoot } from "react-dom/client";
 import { AppRoot } from "./root/AppRoot.tsx";
+import { installCopyBridge } from "./root/copyBridge.ts";
 import "./styles/fonts.css";
 import "./styles/tokens.css";
 import "./styles/base.css";
+
+installCopyBridge(window.desktop.copyToSystemClipboard);
 
 const container = document.getElementById("root");
 // No strict mode: it mounts everything twice, and some screens act on the server when they open.

@@ -22,7 +22,19 @@ export function callDomain<Command extends CommandName>(
       ? [payload?: Payload<Command>]
       : [payload: Payload<Command>]
 ) {
-  return window.desktop.domain(command, ...payload) as Promise<Answer<Command>>;
+  const answer = window.desktop.domain(command, ...payload) as Promise<Answer<Command>>;
+  if (command === "switchGroup") for (const watch of switchWatchers) watch(answer);
+  return answer;
+}
+
+const switchWatchers = new Set<(answer: Promise<unknown>) => void>();
+
+/** Tells of every switch to another group that this window asks for, as soon as it is on its way. */
+export function onGroupSwitch(watch: (answer: Promise<unknown>) => void) {
+  switchWatchers.add(watch);
+  return () => {
+    switchWatchers.delete(watch);
+  };
 }
 
 export const {
@@ -40,8 +52,6 @@ export const {
   popOutTabAt,
   onTabsReturn,
   onOpenConferenceLink,
-  openConferenceRoom,
-  onConferenceRoomClosed,
   focusConferenceRoom,
   livePopoutTabs,
   focusAppWindow,
@@ -49,7 +59,33 @@ export const {
   findOpenEntity,
   closeConferenceRooms,
   onTabsAdopt,
-  reportActiveGroup,
   reportTabsState,
   setWindowGroup,
 } = window.desktop;
+
+let windowGroup: string | null = null;
+
+/** Tells the main process, and the functions below, whose data the window shows. */
+export function reportActiveGroup(group: string | null) {
+  windowGroup = group;
+  window.desktop.reportActiveGroup(group);
+}
+
+type RoomIds = { localId?: number | string | null; serverId?: number | string | null };
+
+/** A room outlives a change of the window's group, and another group's conference may bear its number. */
+const roomGroups = new Map<string, string | null>();
+const roomKey = ({ localId, serverId }: RoomIds) => JSON.stringify([localId ?? null, serverId ?? null]);
+
+export const openConferenceRoom: DesktopBridge["openConferenceRoom"] = (url, localId, serverId, title) => {
+  roomGroups.set(roomKey({ localId, serverId }), windowGroup);
+  return window.desktop.openConferenceRoom(url, localId, serverId, title);
+};
+
+/** Calls back when a conference room of the window's present group has closed. */
+export const onConferenceRoomClosed: DesktopBridge["onConferenceRoomClosed"] = (callback) =>
+  window.desktop.onConferenceRoomClosed((room) => {
+    // A room from before the page was reloaded is not known any more.
+    const group = roomGroups.get(roomKey(room)) ?? windowGroup;
+    if (group === windowGroup) callback(room);
+  });

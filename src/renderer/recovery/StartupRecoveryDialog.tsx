@@ -1,0 +1,83 @@
+import { Button } from "../kit/controls/Button.tsx";
+import { ModalFrame } from "../kit/ModalFrame.tsx";
+
+type Props = {
+  recovery: { backup: { created_at?: number | null } } | null;
+  recoveryBusy: boolean;
+  onRestore: () => void;
+  onSkipRecovery: () => void;
+  secureWarning: { dialogs: number } | null;
+  onAckWarning: () => void;
+};
+
+/** What the user should know when data or sign-ins went missing. Only its buttons close it. */
+export function StartupRecoveryDialog({
+  recovery,
+  recoveryBusy,
+  onRestore,
+  onSkipRecovery,
+  secureWarning,
+  onAckWarning,
+}: Props) {
+  if (recovery) {
+    const { created_at } = recovery.backup;
+    return (
+      <ModalFrame
+        title="Обнаружена потеря данных"
+        layer="recovery"
+        actions={
+          <>
+            <Button disabled={recoveryBusy} onClick={onSkipRecovery}>
+              Начать заново
+            </Button>
+            <Button
+              tone="accent"
+              busy={recoveryBusy}
+              busyLabel="Восстанавливаем…"
+              autoFocus
+              onClick={onRestore}
+            >
+              Восстановить
+            </Button>
+          </>
+        }
+      >
+        <p>
+          Данные приложения пусты: нет ни диалогов, ни групп. Есть резервная копия
+          {created_at ? ` от ${formatBackupTime(created_at)}` : ""}. Восстановить из неё? Вернутся диалоги,
+          документы и подключения групп.
+        </p>
+      </ModalFrame>
+    );
+  }
+  if (!secureWarning) return null;
+  const { dialogs } = secureWarning;
+  return (
+    <ModalFrame
+      title="Ключи входа не найдены"
+      layer="recovery"
+      actions={
+        <Button tone="accent" autoFocus onClick={onAckWarning}>
+          Понятно
+        </Button>
+      }
+    >
+      <p>
+        {dialogs > 0
+          ? `Данные сохранились (${dialogs} диалогов), но сохранённые ключи входа недоступны — система не выдала их приложению.`
+          : "Локальные данные групп сохранились, но сохранённые ключи входа недоступны — система не выдала их приложению."}{" "}
+        Подключите группы заново (адрес и пароль те же) — данные подтянутся из локальной копии.
+      </p>
+    </ModalFrame>
+  );
+}
+
+function formatBackupTime(time: number) {
+  return new Date(time).toLocaleString("ru-RU", {
+    day: "2-digit",
+    month: "2-digit",
+    year: "numeric",
+    hour: "2-digit",
+    minute: "2-digit",
+  });
+}

@@ -1,0 +1,23 @@
+import { Notice } from "../kit/controls/Notice.tsx";
+import { LoginScreen } from "../signIn/LoginScreen.tsx";
+import type { Session } from "./createSession.ts";
+import type { Workspace } from "./workspace.ts";
+
+type Props = { session: Session; workspace: Workspace };
+
+/** The way to a first group, or to another one that a link names. */
+export function SignIn({ session, workspace: { groups, banner, connectLink } }: Props) {
+  const hasGroups = groups !== null && groups.length > 0;
+  return (
+    <div className="sign-in-frame">
+      {/* Only a failed start leaves the groups unknown. */}
+      {!groups && banner && <Notice tone="danger">{banner}</Notice>}
+      <LoginScreen
+        onConnected={() => session.enter()}
+        title={hasGroups ? "Подключение группы" : "Первое подключение"}
+        initialLink={connectLink ?? ""}
+        onBack={hasGroups ? session.leaveSignIn : undefined}
+      />
+    </div>
+  );
+}

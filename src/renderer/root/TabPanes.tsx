@@ -1,0 +1,50 @@
+import { useEffect, useRef } from "react";
+import { paneKey, type TabsState } from "../tabs/model.ts";
+import { TabReportProvider } from "../tabs/TabReport.tsx";
+import type { createTabNews } from "./createTabNews.ts";
+import { type ScreenContext, ViewRouter } from "./ViewRouter.tsx";
+import "./TabPanes.css";
+
+type Props = {
+  tabs: TabsState;
+  groupSwitches: number;
+  /** The screens are about to go: what is entered now would be lost. */
+  isSwitching: boolean;
+  context: ScreenContext;
+  tabNews: ReturnType<typeof createTabNews>;
+};
+
+/** The screens of all tabs. Those in the background stay as they are and go on working. */
+export function TabPanes({
+  tabs: { tabs, activeTabId },
+  groupSwitches,
+  isSwitching,
+  context,
+  tabNews,
+}: Props) {
+  const ref = useRef<HTMLElement>(null);
+
+  useEffect(() => {
+    if (!isSwitching) return;
+    const focused = document.activeElement;
+    // Not as an attribute in the markup: the focus is lost with it, and comes back when the switch fails.
+    const panes = ref.current;
+    if (panes) panes.inert = true;
+    return () => {
+      if (panes) panes.inert = false;
+      if (focused instanceof HTMLElement && panes?.contains(focused)) focused.focus();
+    };
+  }, [isSwitching]);
+
+  return (
+    <main ref={ref} className="panes">
+      {tabs.map((tab) => (
+        <div key={paneKey(tab, groupSwitches)} className="pane" hidden={tab.id !== activeTabId}>
+          <TabReportProvider tabId={tab.id} report={tabNews.reportEntity} reportTitle={tabNews.reportTitle}>
+            <ViewRouter tab={tab} context={context} />
+          </TabReportProvider>
+        </div>
+      ))}
+    </main>
+  );
+}

@@ -1,0 +1,85 @@
+import { useMemo, useState } from "react";
+import type { Parts } from "./createParts.ts";
+import { type OpenModal, RootModals } from "./RootModals.tsx";
+import { TabPanes } from "./TabPanes.tsx";
+import type { useAppearance } from "./useAppearance.ts";
+import type { useUnreadCount } from "./useUnreadCount.ts";
+import type { ScreenContext } from "./ViewRouter.tsx";
+import { WindowTabBar } from "./WindowTabBar.tsx";
+import { groupEntry, type Workspace, windowGroup } from "./workspace.ts";
+
+type Props = {
+  parts: Parts;
+  workspace: Workspace;
+  appearance: ReturnType<typeof useAppearance>;
+  unread: ReturnType<typeof useUnreadCount>;
+};
+
+/** The tabs with their screens, and the dialogs over them. */
+export function WorkFrame({ parts, workspace, appearance, unread }: Props) {
+  const { session, navigation, tabNews } = parts;
+  const { groups, user, banner, pinnedGroup, tabs, groupSwitches, isSwitching } = workspace;
+  const { theme, textSize, onSetTheme, onSetTextSize } = appearance;
+  const [openModal, setOpenModal] = useState<OpenModal>(null);
+  const group = groupEntry(workspace);
+  const activeGroup = windowGroup(workspace);
+
+  const context = useMemo<ScreenContext>(
+    () => ({
+      navigation,
+      groups: groups ?? [],
+      group,
+      activeGroup,
+      user,
+      banner,
+      unreadNotifications: unread.count,
+      theme,
+      textSize,
+      onSetTheme,
+      onSetTextSize,
+      // A failed read leaves the groups as they are known.
+      onRefresh: () => session.refresh().catch(() => {}),
+      onSwitch: pinnedGroup
+        ? undefined
+        : () =>
+            session.followSwitch().then(
+              () => navigation.navigate({ name: "dialogs" }),
+              () => {},
+            ),
+      onProfileSaved: session.signIn,
+      onOpenGraphInfo: () => setOpenModal("graphInfo"),
+      onOpenNotifications: () => setOpenModal("notifications"),
+    }),
+    [
+      session,
+      navigation,
+      groups,
+      group,
+      activeGroup,
+      user,
+      banner,
+      pinnedGroup,
+      unread.count,
+      theme,
+      textSize,
+      onSetTheme,
+      onSetTextSize,
+    ],
+  );
+
+  return (
+    <div className="work-frame">
+      <WindowTabBar parts={parts} workspace={workspace} />
+      <TabPanes {...{ tabs, groupSwitches, isSwitching, context, tabNews }} />
+      <RootModals
+        parts={parts}
+        workspace={workspace}
+        openModal={openModal}
+        onClose={() => {
+          if (openModal === "notifications") unread.readCount();
+          setOpenModal(null);
+        }}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,129 @@
+import type { DesktopBridge } from "../../../shell/bridge/DesktopBridge.ts";
+import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../conferences/conferenceAppLink.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { parseConnectLink } from "../lib/parseConnectLink.ts";
+import { type DeepLinkRoute, parseDeepLink } from "../lib/parseDeepLink.ts";
+import { addTab, newTab, patchTab, readHandedTabs } from "../tabs/model.ts";
+import { isSameId, type Navigation } from "./createNavigation.ts";
+import type { Session } from "./createSession.ts";
+import { changeTabsOf, defaultSection, type WorkspaceStore, windowGroup } from "./workspace.ts";
+
+/** What a subscription of the bridge hands over. */
+type Event<Member extends "onConferenceRoomClosed" | "onTabsReturn" | "onTabsAdopt"> = Parameters<
+  Parameters<DesktopBridge[Member]>[0]
+>[0];
+
+/** A conference that was just announced may need some seconds until it is known here. */
+const CONFERENCE_RETRIES = 6;
+const RETRY_MS = 1500;
+
+/** What reaches the window from outside: links, notifications, tabs of other windows, the end of a conference. */
+export function createLinkHandlers(workspace: WorkspaceStore, session: Session, navigation: Navigation) {
+  const { navigate, changeTabs } = navigation;
+
+  async function openRoute(route: DeepLinkRoute) {
+    if (workspace.get().phase !== "hub") {
+      workspace.change((old) => ({ ...old, pendingRoute: route }));
+      return;
+    }
+    const isInItsGroup = !route.group || (await session.switchTo(route.group).catch(() => false));
+    // Ids of a group that cannot be shown would lead to something else here.
+    const { screen, dialogId = null, id = null } = isInItsGroup ? route : { screen: route.screen };
+    if (screen === "documents") navigate({ name: "documents" }, "hub");
+    if (screen === "conference") await openConference(id);
+    if (screen === "chat") {
+      if (dialogId === null) navigate({ name: "dialogs" });
+      else await navigation.openDialogRef(dialogId);
+    }
+  }
+
+  async function openConference(serverId: string | number | null) {
+    navigate({ name: "conferences" }, "hub");
+    if (!serverId) return;
+    const group = windowGroup(workspace.get());
+    const find = async (request: { refresh?: true }) =>
+      (await callDomain("conf.list", request)).find(({ server_id }) => isSameId(server_id, serverId));
+
+    let row = await find({ refresh: true }).catch(() => undefined);
+    for (let retry = 0; !row && retry < CONFERENCE_RETRIES; retry++) {
+      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      // Another group has other conferences under these ids.
+      if (group !== windowGroup(workspace.get())) return;
+      row = await find({});
+    }
+    if (row && group === windowGroup(workspace.get())) showConference(row.id);
+  }
+
+  /** Leads from the list to one conference, unless the user has gone elsewhere meanwhile. */
+  function showConference(conferenceId: string | number) {
+    const { tabs, activeTabId } = workspace.get().tabs;
+    const active = tabs.find(({ id }) => id === activeTabId);
+    if (active?.view.name === "conferences") navigate({ name: "conference", conferenceId });
+  }
+
+  return {
+    openRoute: (route: DeepLinkRoute) => openRoute(route).catch(() => {}),
+
+    openPendingRoute() {
+      const { pendingRoute } = workspace.get();
+      if (!pendingRoute) return;
+      workspace.change((old) => ({ ...old, pendingRoute: null }));
+      openRoute(pendingRoute).catch(() => {});
+    },
+
+    openLink(link: string) {
+      const invite = parseConferenceAppLink(link);
+      const connectLink = parseConnectLink(link);
+      const route = parseDeepLink(link);
+      if (invite) {
+        workspace.change((old) => ({ ...old, joinLink: buildConferenceWebInviteUrl(invite) }));
+      } else if (connectLink) {
+        changeTabs((state) => patchTab(state, state.activeTabId, { view: { name: "hub" } }));
+        workspace.change((old) => ({
+          ...old,
+          connectLink,
+          phase: old.phase === "loading" ? old.phase : "login",
+        }));
+      } else if (route) {
+        openRoute(route).catch(() => {});
+      }
+    },
+
+    joinConference(joinLink: string) {
+      if (joinLink) workspace.change((old) => ({ ...old, joinLink }));
+    },
+
+    async showClosedConference({ localId, serverId }: Event<"onConferenceRoomClosed">) {
+      if (localId === null && serverId === null) return;
+      callDomain("conf.pullQuiet").catch(() => {});
+      navigate({ name: "conferences" }, "hub");
+      if (localId !== null) return showConference(localId);
+      const group = windowGroup(workspace.get());
+      const rows = await callDomain("conf.list", {}).catch(() => []);
+      const row = rows.find(({ server_id }) => isSameId(server_id, serverId));
+      if (row && group === windowGroup(workspace.get())) showConference(row.id);
+    },
+
+    /** The tabs of a closed pop-out window come back to the group that they belong to. */
+    async takeBackTabs(payload: Event<"onTabsReturn">) {
+      const { items, switchTo } = readHandedTabs(payload, windowGroup(workspace.get()));
+      // Several windows may close at once, so what counts is the group of the tabs and not the one shown in the end.
+      const group = payload.group || windowGroup(workspace.get());
+      if (items.length > 0 && switchTo) await session.switchTo(switchTo).catch(() => {});
+      const tabs = items.map(({ view, title }) =>
+        newTab({ kind: view.name, view, title, sectionFrom: defaultSection(view) }),
+      );
+      workspace.change((old) =>
+        changeTabsOf(old, group, (state) =>
+          tabs.reduce((all, tab) => addTab(all, tab, { activate: false }), state),
+        ),
+      );
+    },
+
+    adoptTab(payload: Event<"onTabsAdopt">) {
+      for (const { view, title } of readHandedTabs(payload, null).items) {
+        navigation.openViewTab(view, { title });
+      }
+    },
+  };
+}

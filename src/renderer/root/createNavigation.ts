@@ -1,0 +1,149 @@
+import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
+import { formatDocumentRef, type ReferredDocument } from "../documents/documentRef.ts";
+import { callDomain, findOpenEntity, livePopoutTabs } from "../lib/desktopBridge.ts";
+import type { OpenViewTab } from "../nav/OpenViewTab.ts";
+import { addTab, goHome, isSameEntity, newTab, patchTab, showHome, type TabsState } from "../tabs/model.ts";
+import { changeTabsOf, defaultSection, type WorkspaceStore, windowGroup } from "./workspace.ts";
+
+type Id = number | string;
+type TabOptions = { title?: string; activate?: boolean };
+
+export type Navigation = ReturnType<typeof createNavigation>;
+
+/**
+ * What screens can do to the tabs. All of it concerns the tab that is active when the step lands. Local ids mean
+ * nothing in another group, so a step that had to wait is dropped when the window has changed its group meanwhile.
+ */
+export function createNavigation(workspace: WorkspaceStore) {
+  const currentGroup = () => windowGroup(workspace.get());
+
+  function changeTabs(update: (tabs: TabsState) => TabsState) {
+    workspace.change((old) => changeTabsOf(old, windowGroup(old), update));
+  }
+
+  function navigate(view: TabView, sectionFrom?: ViewName) {
+    changeTabs((state) => {
+      const tab = state.tabs.find(({ id }) => id === state.activeTabId);
+      const fields = { view, ...(sectionFrom && { sectionFrom }) };
+      // A dialogs screen reads which dialog to open only when it is created.
+      const startsAfresh = tab?.view.name === "dialogs" && view.name === "dialogs" && hasId(view.dialogId);
+      return patchTab(state, state.activeTabId, {
+        ...fields,
+        ...(startsAfresh && { reloadSeq: (tab.reloadSeq ?? 0) + 1 }),
+      });
+    });
+  }
+
+  const openViewTab: OpenViewTab = (view, { title = "", activate, sectionFrom } = {}) => {
+    const tab = newTab({ kind: view.name, view, title, sectionFrom: sectionFrom ?? defaultSection(view) });
+    changeTabs((state) => addTab(state, tab, { activate }));
+  };
+
+  /** Gives null for a failure, and does nothing more once the window shows another group. */
+  async function thenInSameGroup<Found>(search: Promise<Found>, show: (found: Found | null) => void) {
+    const group = currentGroup();
+    const found = await search.catch(() => null);
+    if (group === currentGroup()) show(found);
+  }
+
+  /** Asks where to go when another window shows the same dialog or document. */
+  async function navigateOnce(view: TabView) {
+    const id = view.name === "dialogs" ? view.dialogId : view.name === "document" ? view.documentId : null;
+    if (!hasId(id)) return navigate(view);
+    const kind = view.name === "dialogs" ? "dialog" : "document";
+    const search = Promise.all([livePopoutTabs(), findOpenEntity(kind, String(id))]);
+    await thenInSameGroup(search, (found) => {
+      const [tabs, entities] = found ?? [];
+      const other = tabs?.items.find((tab) => isSameEntity(tab.view, view)) ?? entities?.items[0];
+      if (!other) return navigate(view);
+      const { windowId, title } = other;
+      workspace.change((old) => ({ ...old, openElsewhere: { view, windowId, title } }));
+    });
+  }
+
+  /** A reference opens in the active tab, or in a tab in the background. */
+  function openRef(view: TabView, { title, activate = true }: TabOptions) {
+    if (activate) navigateOnce(view);
+    else openViewTab(view, { title, activate });
+  }
+
+  return {
+    changeTabs,
+    navigate,
+    navigateOnce,
+    openViewTab,
+
+    dropPrefill: (tabId: string) =>
+      changeTabs((state) => {
+        const tab = state.tabs.find(({ id }) => id === tabId);
+        if (!tab) return state;
+        const view = { ...tab.view, prefillQuery: undefined, prefillDraft: undefined };
+        return patchTab(state, tabId, { view });
+      }),
+
+    /** Always ends at the hub, wherever it is. */
+    home: () => changeTabs((state) => showHome(goHome(state))),
+
+    back: () =>
+      changeTabs((state) => {
+        const from = state.tabs.find(({ id }) => id === state.activeTabId)?.sectionFrom ?? "hub";
+        if (from === "hub") return showHome(goHome(state));
+        return patchTab(state, state.activeTabId, { view: { name: from }, sectionFrom: "hub" });
+      }),
+
+    openDocumentRef(
+      serverId: Id,
+      {
+        title,
+        activate,
+        sectionFrom = "dialogs",
+        expandText,
+      }: TabOptions & { sectionFrom?: ViewName; expandText?: boolean } = {},
+    ) {
+      return thenInSameGroup(callDomain("docs.list", {}), (list) => {
+        const row = list?.items?.find(({ server_id }) => isSameId(server_id, serverId));
+        const [view, name]: [TabView, string] = row
+          ? [
+              { name: "document", documentId: row.id, ...(expandText && { expandText }) },
+              row.title || row.filename || title || `Документ ${serverId}`,
+            ]
+          : [{ name: "documents" }, "Документы"];
+        const tab = newTab({ kind: "document", view, title: name, sectionFrom });
+        changeTabs((state) => addTab(state, tab, { activate }));
+      });
+    },
+
+    /** The id may be the server's or the local one. */
+    openDialogRef(dialogId: Id, { title, activate }: TabOptions = {}) {
+      return thenInSameGroup(callDomain("chat.getDialogs", {}), (dialogs) => {
+        // A local id may equal the server id of quite another dialog, so it comes second.
+        const row =
+          dialogs?.find(({ server_id }) => isSameId(server_id, dialogId)) ??
+          dialogs?.find(({ id }) => isSameId(id, dialogId));
+        const view: TabView = { name: "dialogs", ...(row && { dialogId: row.id }) };
+        openRef(view, { title: title || "Чат", activate });
+      });
+    },
+
+    askAboutDocument(document: ReferredDocument, { activate }: TabOptions = {}) {
+      return thenInSameGroup(callDomain("chat.createDialog", {}), (dialogId) => {
+        const prefillDraft = `${formatDocumentRef(document)}. `;
+        openRef({ name: "dialogs", ...(dialogId && { dialogId, prefillDraft }) }, { title: "Чат", activate });
+      });
+    },
+
+    openConferenceRef(conferenceId: Id, { title, activate }: TabOptions = {}) {
+      openRef({ name: "conference", conferenceId }, { title: title || "Видеоконференция", activate });
+    },
+
+    openTagDocuments({ id, name = "" }: { id: Id; name?: string }, { activate = true }: TabOptions = {}) {
+      const view: TabView = { name: "documents", tagId: id, tagName: name };
+      if (activate) navigate(view, "tags");
+      else openViewTab(view, { title: name ? `Тег: ${name}` : "Документы", activate });
+    },
+  };
+}
+
+const hasId = (id: Id | null | undefined): id is Id => id !== undefined && id !== null;
+
+export const isSameId = (a: Id | null, b: Id | null) => a !== null && String(a) === String(b);

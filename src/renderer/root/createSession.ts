@@ -1,0 +1,134 @@
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { type Answer, callDomain } from "../lib/desktopBridge.ts";
+import {
+  groupEntry,
+  takeGroups,
+  toUser,
+  type Workspace,
+  type WorkspaceStore,
+  windowGroup,
+} from "./workspace.ts";
+
+export type Session = ReturnType<typeof createSession>;
+
+/** A sign-in lasts as long as a bad network likes; the screens show meanwhile what is stored here. */
+const LONGEST_SPLASH_MS = 1000;
+
+/** Reads which groups are connected, moves between them and signs the user in. */
+export function createSession(workspace: WorkspaceStore) {
+  let lastRead: Promise<Answer<"authStatus">> | null = null;
+  let newestSignIn = 0;
+
+  /** Of reads that overlap only the newest counts, and all wait for it. */
+  function readGroups() {
+    const answer = callDomain("authStatus", {});
+    const reading: typeof answer = answer.then((status) => {
+      if (lastRead && lastRead !== reading) return lastRead;
+      workspace.change((old) => takeGroups(old, status.groups));
+      return status;
+    });
+    lastRead = reading;
+    return reading;
+  }
+
+  function settleUser(outcome: Pick<Workspace, "user" | "banner">) {
+    newestSignIn++;
+    workspace.change((old) => ({ ...old, ...outcome }));
+  }
+
+  async function signIn() {
+    const turn = ++newestSignIn;
+    const group = windowGroup(workspace.get());
+    const isWanted = () => turn === newestSignIn && group === windowGroup(workspace.get());
+    try {
+      const { user } = await callDomain("loginActive", {});
+      if (isWanted()) settleUser({ user: user && toUser(user), banner: null });
+    } catch (error) {
+      if (isWanted()) settleUser({ user: null, banner: `Вход не выполнен: ${errorMessage(error)}` });
+    }
+  }
+
+  /** A stored session saves the main window the sign-in. */
+  async function findUser({ hasCookie, cachedUser }: Answer<"authStatus">) {
+    if (workspace.get().isPopout || !hasCookie || !cachedUser) return await signIn();
+    settleUser({ user: toUser(cachedUser), banner: null });
+  }
+
+  /** Runs when the window opens, again after it failed, and when a group was connected at the sign-in screen. */
+  async function start({ signsIn = false } = {}) {
+    try {
+      const status = await readGroups();
+      const hasGroups = status.groups.length > 0;
+      if (hasGroups) await Promise.race([signsIn ? signIn() : findUser(status), sleep(LONGEST_SPLASH_MS)]);
+      workspace.change((old) => {
+        const connects = hasGroups ? !old.isPopout && old.connectLink !== null : old.pinnedGroup === null;
+        return { ...old, phase: connects ? "login" : "hub" };
+      });
+    } catch (error) {
+      const banner = errorMessage(error);
+      workspace.change((old) => ({ ...old, groups: null, phase: old.isPopout ? "hub" : "login", banner }));
+    }
+  }
+
+  return {
+    readGroups,
+    signIn,
+    start: () => start(),
+
+    async enter() {
+      workspace.change((old) => ({ ...old, connectLink: null }));
+      await start({ signsIn: true });
+    },
+
+    leaveSignIn: () => workspace.change((old) => ({ ...old, phase: "hub" })),
+
+    /** The groups changed here or in another window. */
+    async followGroups() {
+      // The start reads them itself.
+      if (workspace.get().phase === "loading") return;
+      await readGroups();
+      const { banner } = workspace.get();
+      const group = groupEntry(workspace.get());
+      if (!group) return;
+      const { user_id_on_server: id, user_name: name, email, user_is_admin, user_role: role } = group;
+      // Every window would sign in at once; what the sign-in that changed the groups has stored is as good.
+      if (id === null || banner) await signIn();
+      else
+        settleUser({
+          user: toUser({ id, name, email, is_admin: Boolean(user_is_admin), role }),
+          banner: null,
+        });
+    },
+
+    /** The hub removed, connected or connected again a group. */
+    async refresh() {
+      const { groups } = await readGroups();
+      if (groups.length > 0) await signIn();
+    },
+
+    /** The hub made another group active. */
+    async followSwitch() {
+      findUser(await readGroups());
+    },
+
+    /** Until the window shows the new group, the screens of the old one take no input: it would be lost. */
+    async holdScreens(switching: Promise<unknown>) {
+      workspace.change((old) => ({ ...old, isSwitching: true }));
+      // Whoever asked for the switch hears of its failure.
+      await switching.then(readGroups).catch(() => {});
+      workspace.change((old) => ({ ...old, isSwitching: false }));
+    },
+
+    /** Tells whether the window shows the group now. */
+    async switchTo(group: string) {
+      const { pinnedGroup, activeGroup } = workspace.get();
+      if (group !== activeGroup && !pinnedGroup) {
+        await callDomain("switchGroup", group);
+        findUser(await readGroups());
+      }
+      return windowGroup(workspace.get()) === group;
+    },
+  };
+}
+
+const sleep = (timeMs: number) => new Promise<void>((resolve) => setTimeout(resolve, timeMs));

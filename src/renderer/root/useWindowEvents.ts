@@ -1,0 +1,71 @@
+import { useEffect, useEffectEvent } from "react";
+import {
+  onChatEvent,
+  onConferenceRoomClosed,
+  onDeepLink,
+  onGroupSwitch,
+  onOpenConferenceLink,
+  onPushEvent,
+  onTabsAdopt,
+  onTabsReturn,
+} from "../lib/desktopBridge.ts";
+import { startPushUiContext } from "../push/pushUiContext.ts";
+import { isReloadKey } from "../tabs/isReloadKey.ts";
+import { reloadTab } from "../tabs/model.ts";
+import type { Parts } from "./createParts.ts";
+import type { Phase } from "./workspace.ts";
+
+const RETRY_MS = 30_000;
+
+/** Starts the window and follows what happens around it. */
+export function useWindowEvents({ session, navigation, links, tabNews }: Parts, phase: Phase) {
+  useEffect(() => {
+    startPushUiContext();
+    const subscriptions = [
+      onGroupSwitch(session.holdScreens),
+      onChatEvent(({ kind }) => {
+        // The window goes on with the groups that it knows.
+        if (kind === "groups-changed") session.followGroups().catch(() => {});
+      }),
+      onDeepLink(links.openLink),
+      onOpenConferenceLink(links.joinConference),
+      onConferenceRoomClosed(links.showClosedConference),
+      onTabsReturn(links.takeBackTabs),
+      onTabsAdopt(links.adoptTab),
+      onPushEvent(tabNews.takePush),
+    ];
+    session.start();
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe();
+    };
+  }, [session, links, tabNews]);
+
+  useEffect(() => {
+    if (phase === "hub") links.openPendingRoute();
+  }, [phase, links]);
+
+  useEffect(() => {
+    const reloadByKey = (event: KeyboardEvent) => {
+      if (!isReloadKey(event)) return;
+      event.preventDefault();
+      navigation.changeTabs((tabs) => reloadTab(tabs));
+    };
+    window.addEventListener("keydown", reloadByKey);
+    return () => window.removeEventListener("keydown", reloadByKey);
+  }, [navigation]);
+}
+
+/** Tries again from time to time and whenever the user comes back to the window. */
+export function useRetry(isNeeded: boolean, retry: () => void) {
+  const tryAgain = useEffectEvent(retry);
+  useEffect(() => {
+    if (!isNeeded) return;
+    const again = () => tryAgain();
+    const timer = setInterval(again, RETRY_MS);
+    window.addEventListener("focus", again);
+    return () => {
+      clearInterval(timer);
+      window.removeEventListener("focus", again);
+    };
+  }, [isNeeded]);
+}
