@@ -3,8 +3,8 @@ import { type DownloadedFile, readFile, sendForFile } from "./downloads.ts";
 import type { GroupRequests } from "./groupRequests.ts";
 import { cutText, multipart } from "./multipart.ts";
 import { path } from "./paths.ts";
+import { requireArgument } from "./requireArgument.ts";
 import { dropBody, readAnswer, readDetail } from "./transport.ts";
-import { requireArgument } from "./versions.ts";
 
 /** The whole group with its graph, or the files of the documents only. */
 export type ExportMode = "all" | "docs";

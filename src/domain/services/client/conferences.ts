@@ -1,6 +1,6 @@
-import { ClientError } from "../../utils/serviceErrors.ts";
 import type { Request } from "./groupRequests.ts";
 import { path, withQuery } from "./paths.ts";
+import { requireArgument } from "./requireArgument.ts";
 import type { ServicePage } from "./ServicePage.ts";
 
 type Id = number | string;
@@ -156,7 +156,7 @@ export function conferenceCalls(request: Request) {
       request<unknown>("POST", path`/api/conferences/${id}/recordings/sync`),
 
     async transcribeConferenceRecording(id: Id, recordingId: Id) {
-      if (!id || !recordingId) throw new ClientError("serverId/recordingId required", { status: 400 });
+      requireArgument(id && recordingId, "serverId/recordingId");
       return await request<{ document_id: number; recording_id: number; status: "processing" }>(
         "POST",
         path`/api/conferences/${id}/recordings/${recordingId}/transcribe`,
@@ -164,7 +164,7 @@ export function conferenceCalls(request: Request) {
     },
 
     async transcribeAllConferenceRecordings(id: Id) {
-      if (!id) throw new ClientError("serverId required", { status: 400 });
+      requireArgument(id, "serverId");
       return await request<{ queued: { recording_id: number; document_id: number }[]; skipped: number }>(
         "POST",
         path`/api/conferences/${id}/recordings/transcribe-all`,

@@ -1,6 +1,6 @@
-import { ClientError } from "../../utils/serviceErrors.ts";
 import type { Request } from "./groupRequests.ts";
 import { path, withQuery } from "./paths.ts";
+import { requireArgument } from "./requireArgument.ts";
 import type { ServicePage } from "./ServicePage.ts";
 
 type Id = number | string;
@@ -80,7 +80,7 @@ export function dialogCalls(request: Request) {
       }),
 
     async updateDialogMessage(dialogId: Id, messageId: Id, { content }: { content: string }) {
-      if (!dialogId || !messageId) throw new ClientError("dialogId/messageId required", { status: 400 });
+      requireArgument(dialogId && messageId, "dialogId/messageId");
       const address = path`/api/v1/dialogs/${dialogId}/messages/${messageId}`;
       return await request<ServiceMessage>("PUT", address, { body: { content } });
     },
@@ -89,18 +89,18 @@ export function dialogCalls(request: Request) {
       request<unknown>("DELETE", path`/api/v1/dialogs/${dialogId}/messages/${messageId}`),
 
     async getDialogViewers(dialogId: Id) {
-      if (!dialogId) throw new ClientError("dialogId required", { status: 400 });
+      requireArgument(dialogId, "dialogId");
       return await request<DialogViewer[]>("GET", path`/api/v1/dialogs/${dialogId}/viewers`);
     },
 
     async addDialogViewer(dialogId: Id, userId: Id) {
-      if (!dialogId || !userId) throw new ClientError("dialogId/userId required", { status: 400 });
+      requireArgument(dialogId && userId, "dialogId/userId");
       const body = { user_id: userId };
       return await request<DialogViewer>("POST", path`/api/v1/dialogs/${dialogId}/viewers`, { body });
     },
 
     async removeDialogViewer(dialogId: Id, userId: Id) {
-      if (!dialogId || !userId) throw new ClientError("dialogId/userId required", { status: 400 });
+      requireArgument(dialogId && userId, "dialogId/userId");
       return await request<{ removed: true }>("DELETE", path`/api/v1/dialogs/${dialogId}/viewers/${userId}`);
     },
 

@@ -1,6 +1,6 @@
-import { ClientError } from "../../utils/serviceErrors.ts";
 import type { Request } from "./groupRequests.ts";
 import { path, withQuery } from "./paths.ts";
+import { requireArgument } from "./requireArgument.ts";
 import type { PageQuery, ServicePage } from "./ServicePage.ts";
 import type { ServiceTag } from "./tags.ts";
 
@@ -93,7 +93,7 @@ export function documentCalls(request: Request) {
     getDocument: (id: Id) => request<ServiceDocument>("GET", path`/api/documents/${id}`),
 
     async updateDocument(id: Id, { title, description, content }: DocumentFields) {
-      if (!id) throw new ClientError("serverId required", { status: 400 });
+      requireArgument(id, "serverId");
       const body = { title, description, content };
       return await request<ServiceDocument>("PATCH", path`/api/documents/${id}`, { body });
     },
@@ -104,7 +104,7 @@ export function documentCalls(request: Request) {
       request<ServicePage<ServiceTag>>("GET", withQuery(path`/api/documents/${id}/tags`, { page, limit })),
 
     async addDocumentTags(id: Id, tagIds: number[]) {
-      if (!tagIds?.length) throw new ClientError("tag_ids[] required", { status: 400 });
+      requireArgument(tagIds?.length, "tag_ids[]");
       return await request<unknown>("POST", path`/api/documents/${id}/tags`, { body: { tag_ids: tagIds } });
     },
 
@@ -130,7 +130,7 @@ export function documentCalls(request: Request) {
     getDocumentTrace: (id: Id) => request<DocumentTrace>("GET", path`/api/documents/${id}/trace`),
 
     async getDocumentExtractedText(id: Id) {
-      if (!id) throw new ClientError("serverId required", { status: 400 });
+      requireArgument(id, "serverId");
       return await request<ExtractedText>("GET", path`/api/documents/${id}/extracted-text`);
     },
 

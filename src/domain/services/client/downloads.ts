@@ -3,8 +3,8 @@ import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError, ClientError, NetworkError } from "../../utils/serviceErrors.ts";
 import { addressOf, cookieHeader, type GroupRequests } from "./groupRequests.ts";
 import { path } from "./paths.ts";
+import { requireArgument } from "./requireArgument.ts";
 import { dropBody, readBody } from "./transport.ts";
-import { requireArgument } from "./versions.ts";
 
 type Id = number | string;
 

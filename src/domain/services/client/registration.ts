@@ -1,7 +1,8 @@
-import { AuthError, ClientError, ServerError } from "../../utils/serviceErrors.ts";
+import { AuthError, ServerError } from "../../utils/serviceErrors.ts";
 import { sessionCookieOf } from "../../utils/sessionCookie.ts";
 import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
 import { groupAddress } from "./CallConnections.ts";
+import { requireArgument } from "./requireArgument.ts";
 import { dropBody, GET_TIMEOUT_MS, rawFetch, readAnswer, readDetail } from "./transport.ts";
 
 type GroupFacts = { short_name: string; display_name: string };
@@ -18,7 +19,7 @@ type NewAccount = { email: string; password: string; name: string; inviteCode?: 
 
 /** What a server tells of a group to everybody; null when it does not know the group. */
 export async function getGroupInfo(baseUrl = DEFAULT_SERVICE_ADDRESS, shortName = "") {
-  if (!shortName) throw new ClientError("shortName required", { status: 400 });
+  requireArgument(shortName, "shortName");
   const address = `${withoutSlash(baseUrl)}/api/groups/validate/${encodeURIComponent(shortName)}`;
   const response = await rawFetch(address, {}, GET_TIMEOUT_MS);
   const { status } = response;

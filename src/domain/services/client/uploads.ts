@@ -3,6 +3,7 @@ import type { ServiceDocument } from "./documents.ts";
 import type { GroupRequests } from "./groupRequests.ts";
 import { cutFileName, cutText, multipart } from "./multipart.ts";
 import { path } from "./paths.ts";
+import { requireArgument } from "./requireArgument.ts";
 import { readAnswer, readDetail, readJson } from "./transport.ts";
 
 /** A `Blob` of a file on disk (`fs.openAsBlob`) is read while it is sent, so its size does not matter. */
@@ -51,7 +52,7 @@ export function uploadCalls({ send }: GroupRequests) {
   return {
     async createDocument(document: NewDocument) {
       const { file, title, description, content, enable_graph_rag = true, tag_ids = [] } = document;
-      if (!file?.name || !file.buffer) throw new ClientError("file.{uri,name} required", { status: 400 });
+      requireArgument(file?.name && file.buffer, "file.{uri,name}");
       const shownTitle = title || file.name;
       const fields: [string, string][] = [["title", cutText(shownTitle)]];
       if (description != null) fields.push(["description", description]);
@@ -72,8 +73,8 @@ export function uploadCalls({ send }: GroupRequests) {
 
     /** Gives the document a new version of its file; the service keeps the earlier ones. */
     async uploadDocumentFile(id: number | string, { file }: { file: UploadFile }) {
-      if (!id) throw new ClientError("serverId required", { status: 400 });
-      if (!file?.buffer || !file.name) throw new ClientError("file.{buffer,name} required", { status: 400 });
+      requireArgument(id, "serverId");
+      requireArgument(file?.buffer && file.name, "file.{buffer,name}");
       return await upload(path`/api/documents/${id}/file`, "uploadDocumentFile", [], file);
     },
   };

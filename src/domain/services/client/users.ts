@@ -1,6 +1,6 @@
-import { ClientError } from "../../utils/serviceErrors.ts";
 import type { Request } from "./groupRequests.ts";
 import { path, withQuery } from "./paths.ts";
+import { requireArgument } from "./requireArgument.ts";
 
 type Id = number | string;
 
@@ -75,14 +75,14 @@ export function userCalls(request: Request) {
       id: Id | undefined,
       { kind = "one_time", expiresAt }: { kind?: LoginLinkKind; expiresAt?: string } = {},
     ) {
-      if (!id) throw new ClientError("userId required", { status: 400 });
+      requireArgument(id, "userId");
       return await request<LoginLink>("POST", path`/api/users/${id}/login-link`, {
         body: { kind, expires_at: expiresAt || undefined },
       });
     },
 
     async revokeLoginLink(token: string | undefined) {
-      if (!token) throw new ClientError("token required", { status: 400 });
+      requireArgument(token, "token");
       return await request<{ ok: true }>("DELETE", "/api/users/login-links", { body: { token } });
     },
 

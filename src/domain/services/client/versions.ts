@@ -1,6 +1,6 @@
-import { ClientError } from "../../utils/serviceErrors.ts";
 import type { Request } from "./groupRequests.ts";
 import { path } from "./paths.ts";
+import { requireArgument } from "./requireArgument.ts";
 
 type Id = number | string;
 
@@ -93,8 +93,4 @@ export function versionCalls(request: Request) {
       return await request<{ deleted: number; remaining: number }>("DELETE", address);
     },
   };
-}
-
-export function requireArgument(value: unknown, name: string) {
-  if (!value) throw new ClientError(`${name} required`, { status: 400 });
 }
