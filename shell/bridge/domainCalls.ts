@@ -6,14 +6,14 @@ import type { WindowRegistry } from "../windows/WindowRegistry.ts";
 import { CHANNELS } from "./channels.ts";
 import type { DomainReply, DomainRequest } from "./DesktopBridge.ts";
 
-/** Answers every command of the pages, each in the group that its window is pinned to. */
+/** Answers every command of the pages, each in the group of its window. */
 export function registerDomainCalls(shell: DesktopShell, windows: WindowRegistry, run: typeof dispatch) {
   shell.handle(CHANNELS.domainCall, async (request, pageId): Promise<DomainReply> => {
     const { command, payload } = (request ?? {}) as DomainRequest;
     const answer = () =>
       Object.hasOwn(SPEECH_COMMANDS, command)
         ? SPEECH_COMMANDS[command]?.(payload)
-        : run(command, payload, { pageId });
+        : run(command, payload, { pageId, shownGroup: windows.windowActiveGroups.get(pageId) });
     try {
       return { ok: true, data: await withWindowGroup(windows.windowGroups.get(pageId), answer) };
     } catch (error) {

@@ -4,12 +4,13 @@ import { groupCredentials, groupManager } from "./services.ts";
 
 /**
  * Runs a command about a group's data in the one group that it belongs to: the group that its window is pinned
- * to, else the group active at this moment. Switching groups meanwhile does not move the command's later steps.
+ * to, else the one that the window shows, else the active one. While a switch runs the window still shows the old
+ * group, and the numbers that it sends are those of old rows. A switch does not move a command's later steps either.
  */
-export async function inGroupOfCall<Answer>(run: () => Promise<Answer>) {
-  const pinned = currentWindowGroup();
-  if (pinned && !(await groupCredentials.has(pinned))) throw new AuthError("Missing baseUrl/group");
-  return withWindowGroup(pinned ?? (await groupManager.getActiveId()), run);
+export async function inGroupOfCall<Answer>(run: () => Promise<Answer>, shownGroup?: string) {
+  const group = currentWindowGroup() ?? shownGroup;
+  if (group && !(await groupCredentials.has(group))) throw new AuthError("Missing baseUrl/group");
+  return withWindowGroup(group ?? (await groupManager.getActiveId()), run);
 }
 
 /** The stored connection of the group that the running command belongs to. */

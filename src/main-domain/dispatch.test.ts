@@ -18,6 +18,14 @@ test("each call stays in its own group while the active group changes", async ()
   expect(await dispatch("group.activeUser")).toEqual({ isAdmin: false, name: "Анна Иванова" });
 });
 
+test("a window that still shows the old group calls in that one", async () => {
+  const { dispatch, service } = await startCommands();
+  await dispatch("switchGroup", "logistika");
+
+  const link = await dispatch("users.createLoginLink", { userId: 1 }, { pageId: 1, shownGroup: "sales" });
+  expect(link).toMatchObject({ url: expect.stringContaining(`${service.origin}/g/sales/login/`) });
+});
+
 test("a window pinned to a removed group gets an error, not another group's data", async () => {
   const { dispatch, withWindowGroup, events } = await startCommands();
   await withWindowGroup("logistika", () => dispatch("removeGroup", "logistika"));

@@ -1,8 +1,8 @@
 import { inGroupOfCall } from "./callGroup.ts";
 import { COMMANDS, type CommandName, isGroupDataCommand } from "./commands.ts";
 
-/** Who sent a command: the page's id, or null for the main process itself. */
-export type Caller = { pageId: number | null };
+/** Who sent a command: the page's id, or null for the main process itself, and the group that the page shows. */
+export type Caller = { pageId: number | null; shownGroup?: string };
 
 type Handler = (payload: unknown, caller: Caller) => unknown;
 
@@ -13,5 +13,5 @@ export async function dispatch(command: string, payload?: unknown, caller = MAIN
   if (!Object.hasOwn(COMMANDS, command)) throw new Error(`Unknown domain command: ${command}`);
   const handler = COMMANDS[command as CommandName] as Handler;
   const run = async () => handler(payload, caller);
-  return isGroupDataCommand(command) ? inGroupOfCall(run) : run();
+  return isGroupDataCommand(command) ? inGroupOfCall(run, caller.shownGroup) : run();
 }
