@@ -1,6 +1,6 @@
 import type { Request } from "./groupRequests.ts";
+import { type PageQuery, requestList, type ServicePage } from "./lists.ts";
 import { path, withQuery } from "./paths.ts";
-import type { PageQuery, ServicePage } from "./ServicePage.ts";
 
 /** The article's text is in `description`, as it is stored here. */
 export type ServiceArticle = {
@@ -25,8 +25,8 @@ export function articleCalls(request: Request) {
   return {
     async getArticles({ page = 1, limit = 50, search }: PageQuery = {}) {
       const address = withQuery("/api/articles", { page, limit, search });
-      const answer = await request<ServicePage<AnsweredArticle> | null>("GET", address);
-      return answer?.items ? { ...answer, items: answer.items.map(withDescription) } : answer;
+      const answer = await requestList<ServicePage<AnsweredArticle>>(request, address);
+      return { ...answer, items: (answer.items ?? []).map(withDescription) };
     },
 
     async createArticle({

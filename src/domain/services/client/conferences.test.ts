@@ -22,8 +22,8 @@ test("a conference is planned, held and recorded", async () => {
   await savrionClient.endConference(id);
   await expect(savrionClient.endConference(id)).rejects.toMatchObject({ status: 409 });
   await expect(savrionClient.joinConference(id)).rejects.toThrow("Client 410: Conference has already ended");
-  expect((await savrionClient.getConferences({ status: "ended" }))?.items).toHaveLength(2);
-  expect((await savrionClient.getFrontConferences())?.items).toMatchObject([{ access_level: "link" }]);
+  expect((await savrionClient.getConferences({ status: "ended" })).items).toHaveLength(2);
+  expect((await savrionClient.getFrontConferences()).items).toMatchObject([{ access_level: "link" }]);
   expect((await savrionClient.getBbbServers()).servers).toHaveLength(1);
   await savrionClient.deleteConference(id);
 

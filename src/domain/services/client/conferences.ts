@@ -1,7 +1,7 @@
 import type { Request } from "./groupRequests.ts";
+import { requestList, type ServicePage } from "./lists.ts";
 import { path, withQuery } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
-import type { ServicePage } from "./ServicePage.ts";
 
 type Id = number | string;
 
@@ -83,8 +83,8 @@ export function conferenceCalls(request: Request) {
   }
 
   async function requestPage(address: string) {
-    const answer = await request<ServicePage<AnsweredConference> | null>("GET", address);
-    return answer?.items ? { ...answer, items: answer.items.map(withCreatedAt) } : answer;
+    const answer = await requestList<ServicePage<AnsweredConference>>(request, address);
+    return { ...answer, items: (answer.items ?? []).map(withCreatedAt) };
   }
 
   return {
@@ -149,7 +149,7 @@ export function conferenceCalls(request: Request) {
     getBbbServers: () => request<{ servers: { id: number; name: string }[] }>("GET", "/api/bbb-servers"),
 
     getConferenceRecordings: (id: Id) =>
-      request<ServiceRecording[]>("GET", path`/api/conferences/${id}/recordings`),
+      requestList<ServiceRecording[]>(request, path`/api/conferences/${id}/recordings`),
 
     /** Only starts it: the server fetches the recordings on its own. */
     syncConferenceRecordings: (id: Id) =>

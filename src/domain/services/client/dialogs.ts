@@ -1,7 +1,7 @@
 import type { Request } from "./groupRequests.ts";
+import { requestList, type ServicePage } from "./lists.ts";
 import { path, withQuery } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
-import type { ServicePage } from "./ServicePage.ts";
 
 type Id = number | string;
 
@@ -53,7 +53,7 @@ const CREATE_TIMEOUT_MS = 60_000;
 export function dialogCalls(request: Request) {
   return {
     getDialogs: ({ page = 1, limit = 50 }: { page?: number; limit?: number } = {}) =>
-      request<ServicePage<ServiceDialog>>("GET", withQuery("/api/v1/dialogs", { page, limit })),
+      requestList<ServicePage<ServiceDialog>>(request, withQuery("/api/v1/dialogs", { page, limit })),
 
     createDialog: (dialog: NewDialog = {}) => {
       const { mode = "agent_pattern", graph_mode, title, access_level = "group_members" } = dialog;

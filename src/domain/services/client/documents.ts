@@ -1,7 +1,7 @@
 import type { Request } from "./groupRequests.ts";
+import { type PageQuery, requestList, type ServicePage } from "./lists.ts";
 import { path, withQuery } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
-import type { PageQuery, ServicePage } from "./ServicePage.ts";
 import type { ServiceTag } from "./tags.ts";
 
 type Id = number | string;
@@ -87,7 +87,7 @@ export function documentCalls(request: Request) {
     listDocuments: (query: DocumentQuery = {}) => {
       const { page = 1, limit = 50, search, status, sortBy, sortOrder } = query;
       const keys = { page, limit, search, status, sort_by: sortBy, sort_order: sortOrder };
-      return request<DocumentPage>("GET", withQuery("/api/documents", keys));
+      return requestList<DocumentPage>(request, withQuery("/api/documents", keys));
     },
 
     getDocument: (id: Id) => request<ServiceDocument>("GET", path`/api/documents/${id}`),
@@ -101,7 +101,10 @@ export function documentCalls(request: Request) {
     deleteDocument: (id: Id) => request<unknown>("DELETE", path`/api/documents/${id}`),
 
     getDocumentTags: (id: Id, { page = 1, limit = 100 }: { page?: number; limit?: number } = {}) =>
-      request<ServicePage<ServiceTag>>("GET", withQuery(path`/api/documents/${id}/tags`, { page, limit })),
+      requestList<ServicePage<ServiceTag>>(
+        request,
+        withQuery(path`/api/documents/${id}/tags`, { page, limit }),
+      ),
 
     async addDocumentTags(id: Id, tagIds: number[]) {
       requireArgument(tagIds?.length, "tag_ids[]");

@@ -33,7 +33,7 @@ test("an article's text goes out and comes back as its description", async () =>
   });
   await savrionClient.addArticleTags(article.id, [1, 2]);
   await savrionClient.removeArticleTag(article.id, 2);
-  const { items = [] } = (await savrionClient.getArticles({ search: "отпуск" })) ?? {};
+  const { items } = await savrionClient.getArticles({ search: "отпуск" });
   expect(items).toMatchObject([{ title: "Отпуск", description: "" }]);
   await savrionClient.deleteArticle(article.id);
   await expect(savrionClient.deleteArticle(article.id)).rejects.toMatchObject({ status: 404 });
@@ -44,4 +44,15 @@ test("an article's text goes out and comes back as its description", async () =>
   const descriptions = [];
   for (const _ of answers) descriptions.push((await savrionClient.updateArticle(1, {}))?.description);
   expect(descriptions).toEqual(["y", "x", null, undefined]);
+});
+
+test("what is no list is not taken for an empty one", async () => {
+  const { service, savrionClient } = await startClient();
+  for (const body of ["<h1>Maintenance</h1>", ""]) service.switches.push({ times: 1, status: 200, body });
+  const failure = {
+    name: "ServerError",
+    message: "Сервер прислал не список — попробуйте ещё раз через минуту",
+  };
+  await expect(savrionClient.getTags()).rejects.toMatchObject(failure);
+  await expect(savrionClient.listDocuments()).rejects.toMatchObject(failure);
 });

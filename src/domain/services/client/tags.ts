@@ -1,6 +1,6 @@
 import type { Request } from "./groupRequests.ts";
+import { type PageQuery, requestList, type ServicePage } from "./lists.ts";
 import { path, withQuery } from "./paths.ts";
-import type { PageQuery, ServicePage } from "./ServicePage.ts";
 
 export type ServiceTag = {
   id: number;
@@ -14,7 +14,7 @@ export type ServiceTag = {
 export function tagCalls(request: Request) {
   return {
     getTags: ({ page = 1, limit = 50, search }: PageQuery = {}) =>
-      request<ServicePage<ServiceTag>>("GET", withQuery("/api/tags", { page, limit, search })),
+      requestList<ServicePage<ServiceTag>>(request, withQuery("/api/tags", { page, limit, search })),
 
     createTag: ({ name, description = null }: { name: string; description?: string | null }) =>
       request<ServiceTag>("POST", "/api/tags", { body: { name, description } }),
