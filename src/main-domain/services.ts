@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import { CredentialsMirrorRepository } from "../domain/db/CredentialsMirrorRepository.ts";
 import { Database } from "../domain/db/Database.ts";
 import { DatabaseGate } from "../domain/db/DatabaseGate.ts";
@@ -15,13 +16,16 @@ import { DatabaseService } from "../domain/services/database/DatabaseService.ts"
 import { GroupCredentialsStore } from "../domain/services/GroupCredentialsStore.ts";
 import { GroupManager } from "../domain/services/GroupManager.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
+import { DesktopOcrService } from "../domain/services/ocr/DesktopOcrService.ts";
 import { PreferencesService } from "../domain/services/PreferencesService.ts";
+import { PdfWriter } from "../domain/services/pdf/PdfWriter.ts";
 import { SavrionCredentials } from "../domain/services/SavrionCredentials.ts";
 import { TextLayers } from "../domain/services/textLayer/TextLayers.ts";
 import { CredentialsCrypto } from "../domain/utils/credentialsCrypto.ts";
 import { APP_SECRET } from "../domain/utils/settings.ts";
 import { FileSystem } from "../platform/FileSystem.ts";
 import type { Host } from "../platform/Host.ts";
+import { resourcesBase } from "../platform/resourcesBase.ts";
 import { SecureStore } from "../platform/SecureStore.ts";
 import { SQLite } from "../platform/SQLite.ts";
 
@@ -120,3 +124,5 @@ export const backupRestore = new BackupRestore({
 });
 
 export const textLayers = new TextLayers();
+export const desktopOcr = new DesktopOcrService({ modelsFolder: join(resourcesBase(), "models", "ppocr") });
+export const pdfWriter = new PdfWriter();

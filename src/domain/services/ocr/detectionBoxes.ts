@@ -1,0 +1,123 @@
+/** The detector's answer: how probable text is in each cell of the scaled page. */
+export type ProbabilityMap = { probabilities: Float32Array; width: number; height: number };
+
+/** A rectangle in map cells; `right` and `bottom` lie just outside of it. */
+export type DetectionBox = { left: number; top: number; right: number; bottom: number; score: number };
+
+const DET_THRESH = 0.3;
+const DET_BOX_THRESH = 0.5;
+const DET_MIN_AREA = 8;
+const DET_UNCLIP_RATIO = 1.6;
+const PAD_V_CAP_FRAC = 0.35;
+
+/** The boxes around connected text, grown to where the letters really end. They may reach past the map. */
+export function dbPostprocess(map: ProbabilityMap): DetectionBox[] {
+  const boxes = findComponents(map)
+    .filter(({ cells, sum }) => cells >= DET_MIN_AREA && sum / cells >= DET_BOX_THRESH)
+    .map(growBox);
+  return boxes.filter((box) => !boxes.some((other) => other !== box && covers(other, box)));
+}
+
+type Component = { minX: number; maxX: number; minY: number; maxY: number; sum: number; cells: number };
+
+function findComponents({ probabilities, width, height }: ProbabilityMap) {
+  const isText = (cell: number) => (probabilities[cell] ?? 0) > DET_THRESH;
+  const components: Component[] = [];
+  const seen = new Uint8Array(width * height);
+  const stack = new Int32Array(width * height);
+
+  for (let start = 0; start < seen.length; start++) {
+    if (seen[start] || !isText(start)) continue;
+    const component = { minX: width, maxX: 0, minY: height, maxY: 0, sum: 0, cells: 0 };
+    components.push(component);
+    seen[start] = 1;
+    stack[0] = start;
+    let waiting = 1;
+    while (waiting > 0) {
+      const cell = stack[--waiting] ?? 0;
+      const x = cell % width;
+      const y = (cell - x) / width;
+      component.minX = Math.min(component.minX, x);
+      component.maxX = Math.max(component.maxX, x);
+      component.minY = Math.min(component.minY, y);
+      component.maxY = Math.max(component.maxY, y);
+      component.sum += probabilities[cell] ?? 0;
+      component.cells++;
+      for (let nearY = Math.max(0, y - 1); nearY <= Math.min(height - 1, y + 1); nearY++) {
+        for (let nearX = Math.max(0, x - 1); nearX <= Math.min(width - 1, x + 1); nearX++) {
+          const near = nearY * width + nearX;
+          if (seen[near] || !isText(near)) continue;
+          seen[near] = 1;
+          stack[waiting++] = near;
+        }
+      }
+    }
+  }
+  return components;
+}
+
+function growBox({ minX, maxX, minY, maxY, sum, cells }: Component): DetectionBox {
+  const width = maxX - minX + 1;
+  const height = maxY - minY + 1;
+  const pad = Math.max(1, Math.trunc(DET_UNCLIP_RATIO * ((width * height) / (2 * (width + height)))));
+  // Lines of dense print would otherwise grow into each other.
+  const padV = Math.min(pad, Math.max(1, Math.trunc(height * PAD_V_CAP_FRAC)));
+  return {
+    left: minX - pad,
+    top: minY - padV,
+    right: maxX + pad + 1,
+    bottom: maxY + padV + 1,
+    score: sum / cells,
+  };
+}
+
+const areaOf = (box: DetectionBox) => (box.right - box.left) * (box.bottom - box.top);
+
+function covers(other: DetectionBox, box: DetectionBox) {
+  const commonWidth = Math.min(other.right, box.right) - Math.max(other.left, box.left);
+  const commonHeight = Math.min(other.bottom, box.bottom) - Math.max(other.top, box.top);
+  if (commonWidth <= 0 || commonHeight <= 0) return false;
+  const area = areaOf(box);
+  const otherArea = areaOf(other);
+  const isStronger = otherArea > area || (otherArea === area && other.score > box.score);
+  return isStronger && commonWidth * commonHeight > 0.65 * area;
+}
+
+/** From top to bottom by the centre, boxes of one height from left to right. */
+export function inReadingOrder(boxes: DetectionBox[]) {
+  return boxes.toSorted((a, b) => centreOf(a) - centreOf(b) || a.left - b.left);
+}
+
+const centreOf = (box: DetectionBox) => (box.top + box.bottom) / 2;
+
+/** Joins boxes that lie beside each other in one line of text, such as words with wide spaces. */
+export function mergeDetRowBoxes(boxes: DetectionBox[]) {
+  if (boxes.length < 2) return boxes;
+  const rows: DetectionBox[] = [];
+  for (const box of inReadingOrder(boxes)) {
+    const row = rows.at(-1);
+    if (!row || !continuesRow(row, box)) {
+      rows.push({ ...box });
+      continue;
+    }
+    row.left = Math.min(row.left, box.left);
+    row.top = Math.min(row.top, box.top);
+    row.right = Math.max(row.right, box.right);
+    row.bottom = Math.max(row.bottom, box.bottom);
+    row.score = (row.score + box.score) / 2;
+  }
+  return rows;
+}
+
+function continuesRow(row: DetectionBox, box: DetectionBox) {
+  const rowHeight = row.bottom - row.top;
+  const boxHeight = box.bottom - box.top;
+  const minHeight = Math.min(rowHeight, boxHeight);
+  const overlap = Math.min(row.bottom, box.bottom) - Math.max(row.top, box.top);
+  return (
+    overlap > 0.5 * minHeight &&
+    Math.abs(centreOf(row) - centreOf(box)) <= 0.6 * minHeight &&
+    minHeight / Math.max(rowHeight, boxHeight) >= 0.5 &&
+    box.left - row.right <= 0.9 * minHeight
+  );
+}

@@ -1,0 +1,74 @@
+import { type DetectionBox, dbPostprocess, inReadingOrder, mergeDetRowBoxes } from "./detectionBoxes.ts";
+import { dropShiftedTwins } from "./dropShiftedTwins.ts";
+import type { OcrModels } from "./ocrModels.ts";
+import { recognizeLine } from "./recognizeLine.ts";
+import { cropRgb, grayFromRgb, type RgbImage, resizeRgbBilinear, toPlanes } from "./rgbImage.ts";
+import { sharpnessFromGray } from "./sharpnessFromGray.ts";
+import { splitBandTops } from "./splitBandTops.ts";
+
+/** A recognised line. The frame is given in pixels of the upright picture. */
+export type OcrLine = {
+  text: string;
+  frame: { x: number; y: number; width: number; height: number };
+  /** The mean probability of its characters. */
+  conf: number | null;
+};
+
+const DET_MAX_SIDE = 1600;
+const DET_COLOURS = { mean: [0.485, 0.456, 0.406], deviation: [0.229, 0.224, 0.225] } as const;
+const SHARPNESS_SIDE = 512;
+const MIN_LINE_SIDE = 4;
+
+/** Reads the lines of a page as the models see them, in reading order. */
+export async function recognizeInternal(models: OcrModels, page: RgbImage) {
+  const sharpnessZones = measureSharpness(page);
+  const map = await runDetection(models, page);
+  const boxes = inReadingOrder(mergeDetRowBoxes(dbPostprocess(map)));
+
+  const heights = boxes.map((box) => box.bottom - box.top).sort((a, b) => a - b);
+  const medianHeight = heights[Math.trunc(heights.length / 2)] ?? 0;
+  const lines: OcrLine[] = [];
+  for (const box of boxes) {
+    const frame = toPixels(box, page.width / map.width, page.height / map.height, page);
+    if (frame.width < MIN_LINE_SIDE || frame.height < MIN_LINE_SIDE) continue;
+    const picture = cropRgb(page, frame.x, frame.y, frame.width, frame.height);
+    const holdsSeveralLines = box.bottom - box.top > 1.7 * medianHeight;
+    const bands = holdsSeveralLines
+      ? splitBandTops(grayFromRgb(picture.rgb), frame.width, frame.height)
+      : [{ top: 0, bottom: frame.height }];
+    for (const { top, bottom } of bands) {
+      const height = bottom - top;
+      const { text, conf } = await recognizeLine(models, cropRgb(picture, 0, top, frame.width, height));
+      if (text) lines.push({ text, conf, frame: { ...frame, y: frame.y + top, height } });
+    }
+  }
+  return { lines: await dropShiftedTwins(models, page, lines), sharpnessZones };
+}
+
+function measureSharpness({ rgb, width, height }: RgbImage) {
+  const scale = SHARPNESS_SIDE / Math.max(width, height);
+  const smallWidth = Math.max(32, Math.trunc(width * scale));
+  const smallHeight = Math.max(32, Math.trunc(height * scale));
+  const small = resizeRgbBilinear(rgb, width, height, smallWidth, smallHeight);
+  return sharpnessFromGray(grayFromRgb(small), smallWidth, smallHeight);
+}
+
+async function runDetection(models: OcrModels, { rgb, width, height }: RgbImage) {
+  // Small pictures are enlarged as well: the detector knows print of the size that it has on a whole page.
+  const scale = DET_MAX_SIDE / Math.max(width, height);
+  const toInputSide = (side: number) => Math.max(32, Math.ceil(Math.trunc(side * scale) / 32) * 32);
+  const inputWidth = toInputSide(width);
+  const inputHeight = toInputSide(height);
+  const scaled = resizeRgbBilinear(rgb, width, height, inputWidth, inputHeight);
+  const { data, dims } = await models.detect(toPlanes(scaled, DET_COLOURS), inputWidth, inputHeight);
+  return { probabilities: data, width: dims[3] ?? inputWidth, height: dims[2] ?? inputHeight };
+}
+
+function toPixels(box: DetectionBox, scaleX: number, scaleY: number, page: RgbImage) {
+  const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
+  const x = clamp(Math.trunc(box.left * scaleX), 0, page.width - 1);
+  const y = clamp(Math.trunc(box.top * scaleY), 0, page.height - 1);
+  const right = clamp(Math.trunc(box.right * scaleX), x + 1, page.width);
+  const bottom = clamp(Math.trunc(box.bottom * scaleY), y + 1, page.height);
+  return { x, y, width: right - x, height: bottom - y };
+}

@@ -1,0 +1,92 @@
+/** Packed pixels: three bytes each, red, green, blue; rows from the top without gaps. */
+export type RgbImage = { rgb: Uint8Array; width: number; height: number };
+
+type Colours = readonly [red: number, green: number, blue: number];
+
+/** The scaled picture; fractions of a colour value are cut off, not rounded. */
+export function resizeRgbBilinear(
+  source: Uint8Array,
+  sourceWidth: number,
+  sourceHeight: number,
+  width: number,
+  height: number,
+) {
+  const columns = bilinearAxis(sourceWidth, width);
+  const rows = bilinearAxis(sourceHeight, height);
+  const target = new Uint8Array(width * height * 3);
+  let next = 0;
+  for (let y = 0; y < height; y++) {
+    const upperRow = (rows.first[y] ?? 0) * sourceWidth;
+    const lowerRow = (rows.second[y] ?? 0) * sourceWidth;
+    const lowerShare = rows.secondShare[y] ?? 0;
+    for (let x = 0; x < width; x++) {
+      const left = columns.first[x] ?? 0;
+      const right = columns.second[x] ?? 0;
+      const rightShare = columns.secondShare[x] ?? 0;
+      const upperLeft = (upperRow + left) * 3;
+      const upperRight = (upperRow + right) * 3;
+      const lowerLeft = (lowerRow + left) * 3;
+      const lowerRight = (lowerRow + right) * 3;
+      for (let colour = 0; colour < 3; colour++) {
+        const upper =
+          (source[upperLeft + colour] ?? 0) * (1 - rightShare) +
+          (source[upperRight + colour] ?? 0) * rightShare;
+        const lower =
+          (source[lowerLeft + colour] ?? 0) * (1 - rightShare) +
+          (source[lowerRight + colour] ?? 0) * rightShare;
+        target[next++] = upper * (1 - lowerShare) + lower * lowerShare;
+      }
+    }
+  }
+  return target;
+}
+
+/** For each target position: its two neighbours in the source and the share of the second one. */
+function bilinearAxis(sourceLength: number, targetLength: number) {
+  const first = new Int32Array(targetLength);
+  const second = new Int32Array(targetLength);
+  const secondShare = new Float64Array(targetLength);
+  for (let target = 0; target < targetLength; target++) {
+    const centre = (target + 0.5) * (sourceLength / targetLength) - 0.5;
+    const position = Math.min(Math.max(centre, 0), sourceLength - 1);
+    first[target] = Math.floor(position);
+    second[target] = Math.min(sourceLength - 1, Math.floor(position) + 1);
+    secondShare[target] = position - Math.floor(position);
+  }
+  return { first, second, secondShare };
+}
+
+export function cropRgb(image: RgbImage, left: number, top: number, width: number, height: number): RgbImage {
+  const rgb = new Uint8Array(width * height * 3);
+  for (let y = 0; y < height; y++) {
+    const start = ((top + y) * image.width + left) * 3;
+    rgb.set(image.rgb.subarray(start, start + width * 3), y * width * 3);
+  }
+  return { rgb, width, height };
+}
+
+export function grayFromRgb(rgb: Uint8Array) {
+  const gray = new Uint8Array(rgb.length / 3);
+  for (let pixel = 0; pixel < gray.length; pixel++) {
+    const at = pixel * 3;
+    gray[pixel] = (299 * (rgb[at] ?? 0) + 587 * (rgb[at + 1] ?? 0) + 114 * (rgb[at + 2] ?? 0)) / 1000;
+  }
+  return gray;
+}
+
+/** What the models take: one plane for each colour, its values shifted and scaled as in their training. */
+export function toPlanes(rgb: Uint8Array, { mean, deviation }: { mean: Colours; deviation: Colours }) {
+  const pixels = rgb.length / 3;
+  const planes = new Float32Array(rgb.length);
+  for (const colour of [0, 1, 2] as const) {
+    const normalised = Float32Array.from(
+      { length: 256 },
+      (_, value) => (value / 255 - mean[colour]) / deviation[colour],
+    );
+    const plane = planes.subarray(colour * pixels, (colour + 1) * pixels);
+    for (let pixel = 0; pixel < pixels; pixel++) {
+      plane[pixel] = normalised[rgb[pixel * 3 + colour] ?? 0] ?? 0;
+    }
+  }
+  return planes;
+}

@@ -1,0 +1,58 @@
+/**
+ * How much detail a gray picture shows: the whole of it, then its top, middle and bottom third.
+ * Blurred pictures have low values.
+ */
+export function sharpnessFromGray(gray: Uint8Array, width: number, height: number) {
+  const innerRows = height - 2;
+  const innerWidth = width - 2;
+  if (innerRows <= 0) return [0, 0, 0, 0];
+
+  const edges = laplacian(blur(gray, width, height), width, height);
+  const third = Math.max(1, Math.trunc(innerRows / 3)) * innerWidth;
+  return [
+    variance(edges),
+    variance(edges.subarray(0, third)),
+    variance(edges.subarray(third, 2 * third)),
+    variance(edges.subarray(2 * third)),
+  ];
+}
+
+/** Means of 3×3 pixels; a picture's border stays as it is. */
+function blur(gray: Uint8Array, width: number, height: number) {
+  const blurred = new Float64Array(gray);
+  for (let y = 1; y < height - 1; y++) {
+    for (let x = 1; x < width - 1; x++) {
+      let sum = 0;
+      for (let row = y - 1; row <= y + 1; row++) {
+        const at = row * width + x;
+        sum += (gray[at - 1] ?? 0) + (gray[at] ?? 0) + (gray[at + 1] ?? 0);
+      }
+      blurred[y * width + x] = sum / 9;
+    }
+  }
+  return blurred;
+}
+
+function laplacian(pixels: Float64Array, width: number, height: number) {
+  const edges = new Float64Array(Math.max(0, (width - 2) * (height - 2)));
+  let next = 0;
+  for (let y = 1; y < height - 1; y++) {
+    for (let x = 1; x < width - 1; x++) {
+      const at = y * width + x;
+      const beside = (pixels[at - 1] ?? 0) + (pixels[at + 1] ?? 0);
+      const aboveAndBelow = (pixels[at - width] ?? 0) + (pixels[at + width] ?? 0);
+      edges[next++] = 4 * (pixels[at] ?? 0) - beside - aboveAndBelow;
+    }
+  }
+  return edges;
+}
+
+function variance(values: Float64Array) {
+  if (values.length === 0) return 0;
+  let sum = 0;
+  for (const value of values) sum += value;
+  const mean = sum / values.length;
+  let squares = 0;
+  for (const value of values) squares += (value - mean) ** 2;
+  return squares / values.length;
+}

@@ -1,0 +1,23 @@
+import { serveCalls } from "../../../platform/WorkerThread.ts";
+import { buildMergedPdf } from "./buildMergedPdf.ts";
+import { loadPdf } from "./loadPdf.ts";
+
+export type PdfThread = typeof functions;
+
+const functions = {
+  buildMergedPdf,
+
+  async countPages(bytes: Uint8Array) {
+    return (await loadPdf(bytes)).getPageCount();
+  },
+
+  async writeTitle(bytes: Uint8Array, title: string) {
+    const document = await loadPdf(bytes);
+    // It could only be saved without its protection, which is not ours to take away.
+    if (document.context.isDecrypted) throw new Error("файл защищён, его название не изменить");
+    document.setTitle(title);
+    return document.save({ addDefaultPage: false, updateFieldAppearances: false });
+  },
+};
+
+serveCalls(functions);

@@ -1,0 +1,67 @@
+import { readFile } from "node:fs/promises";
+import sharp, { type Sharp } from "sharp";
+
+/** Opens its input anew for every use, so that nothing is decoded before its final size is known. */
+type OpenPixels = () => Sharp;
+
+/** A decoded picture. It has width and height 0 when the input is no picture. */
+export class NativeImage {
+  readonly width: number;
+  readonly height: number;
+  readonly #open: OpenPixels;
+
+  constructor(width: number, height: number, open: OpenPixels) {
+    this.width = width;
+    this.height = height;
+    this.#open = open;
+  }
+
+  isEmpty() {
+    return this.width === 0 || this.height === 0;
+  }
+
+  /** Exactly this size; the proportions are the caller's affair. */
+  resize(width: number, height: number) {
+    return new NativeImage(width, height, () => this.#open().resize(width, height, { fit: "fill" }));
+  }
+
+  /** Four bytes for each pixel: red, green, blue, alpha; rows from the top without gaps. */
+  async toBitmap(): Promise<Uint8Array> {
+    return this.#open().ensureAlpha().raw({ depth: "uchar" }).toBuffer();
+  }
+
+  async toJpeg(quality: number): Promise<Uint8Array> {
+    return this.#open().jpeg({ quality }).toBuffer();
+  }
+
+  async toPng(): Promise<Uint8Array> {
+    return this.#open().png().toBuffer();
+  }
+}
+
+/** The one place that decodes and encodes pictures. */
+export const imageCodec = {
+  /** Fails only when the file cannot be read. */
+  async decodeFile(path: string) {
+    // Reading the file here keeps the codec from answering with a picture it remembers under this path.
+    return imageCodec.decode(await readFile(path));
+  },
+
+  async decode(bytes: Uint8Array) {
+    const open = () =>
+      sharp(bytes, { failOn: "error" })
+        .toColourspace("srgb")
+        // Black print on a transparent ground would otherwise turn into a black page.
+        .flatten({ background: "white" });
+    try {
+      const { width, height } = await sharp(bytes).metadata();
+      return new NativeImage(width, height, open);
+    } catch {
+      return new NativeImage(0, 0, open);
+    }
+  },
+
+  fromBitmap(bitmap: Uint8Array, width: number, height: number) {
+    return new NativeImage(width, height, () => sharp(bitmap, { raw: { width, height, channels: 4 } }));
+  },
+};
