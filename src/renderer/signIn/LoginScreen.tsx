@@ -101,27 +101,29 @@ export function LoginScreen({ onConnected, title, initialLink = "", onBack }: Pr
             Назад к группам
           </Button>
         )}
-        <WayButton
-          question={isNewMember ? "Уже есть логин?" : "Ещё нет логина в этой группе?"}
-          answer={isNewMember ? "Войти" : "Зарегистрироваться в ней"}
-          disabled={isBusy}
-          onClick={() => setIsNewMember(!isNewMember)}
-        />
-        {isNewMember && (
+        <div className="sign-in-ways">
+          <WayButton
+            question={isNewMember ? "Уже есть логин?" : "Ещё нет логина в этой группе?"}
+            answer={isNewMember ? "Войти" : "Зарегистрироваться в ней"}
+            disabled={isBusy}
+            onClick={() => setIsNewMember(!isNewMember)}
+          />
+          {isNewMember && (
+            <p className="note">
+              Создадим ваш логин в этой группе и сразу войдём. Пароль — минимум 8 символов. Администратор
+              группы должен одобрить вступление — до этого в группе будет пусто.
+            </p>
+          )}
+          <WayButton
+            question="Нет группы?"
+            answer="Зарегистрироваться"
+            disabled={isBusy}
+            onClick={() => setIsCreatingGroup(true)}
+          />
           <p className="note">
-            Создадим ваш логин в этой группе и сразу войдём. Пароль — минимум 8 символов. Администратор группы
-            должен одобрить вступление — до этого в группе будет пусто.
+            Регистрация создаёт вашу новую группу — вы станете её первым пользователем (администратором).
           </p>
-        )}
-        <WayButton
-          question="Нет группы?"
-          answer="Зарегистрироваться"
-          disabled={isBusy}
-          onClick={() => setIsCreatingGroup(true)}
-        />
-        <p className="note">
-          Регистрация создаёт вашу новую группу — вы станете её первым пользователем (администратором).
-        </p>
+        </div>
       </FormCard>
       <section className="sign-in-info">
         <h2>

@@ -1,5 +1,5 @@
 import { BrandEye } from "../kit/BrandEye.tsx";
-import { CoreCanvas } from "../kit/CoreCanvas.tsx";
+import { CoreOrb } from "../kit/CoreOrb.tsx";
 import "./SignInBrand.css";
 
 export function SignInBrand() {
@@ -9,7 +9,7 @@ export function SignInBrand() {
         <BrandEye width={46} />
         Korvan
       </span>
-      <CoreCanvas size={190} scale={0.8} intensity={0.95} style={{ width: 130, height: 130 }} />
+      <CoreOrb size={130} />
     </div>
   );
 }

@@ -1,0 +1,105 @@
+import { Avatar } from "../kit/controls/Avatar.tsx";
+import { CountBadge } from "../kit/controls/Badge.tsx";
+import { HubIcon } from "../kit/HubIcon.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { RoleBadge } from "../kit/RoleBadge.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { formatUpdateVersion } from "../lib/formatUpdateVersion.ts";
+import type { User } from "../root/workspace.ts";
+import { UpdateChip } from "../screens.tsx";
+import { BELL } from "./hubShapes.ts";
+import { SidebarButton } from "./SidebarButton.tsx";
+import "./HubFooter.css";
+
+export type HubFooterProps = {
+  /** The window's group. */
+  active: string | null;
+  user: User | null;
+  unreadNotifications?: number;
+  onOpenMyDocuments: () => void;
+  onOpenNotifications: () => void;
+  onOpenSettings: () => void;
+  onOpenProfile: () => void;
+  onOpenUpdates: () => void;
+};
+
+const readUpdateState = () => callDomain("updates.getState");
+
+/** The lower end of the sidebar: what belongs to the user and to the application. */
+export function HubFooter({
+  active,
+  user,
+  unreadNotifications = 0,
+  onOpenMyDocuments,
+  onOpenNotifications,
+  onOpenSettings,
+  onOpenProfile,
+  onOpenUpdates,
+}: HubFooterProps) {
+  const { data: updates } = useLiveData(readUpdateState);
+
+  return (
+    <div className="hub-footer">
+      <SidebarButton
+        icon={<Icon name="folderOpen" />}
+        tip="Созданные и открытые на этом компьютере"
+        lacksGroup={!active}
+        onClick={() => onOpenMyDocuments()}
+      >
+        Мои документы
+      </SidebarButton>
+      <SidebarButton
+        icon={
+          <span className="hub-bell">
+            <HubIcon d={BELL} />
+            <CountBadge count={unreadNotifications} />
+          </span>
+        }
+        tip="Что нового в ваших чатах и документах"
+        onClick={() => onOpenNotifications()}
+      >
+        Уведомления
+        {unreadNotifications > 0 && (
+          <span className="visually-hidden">, непрочитанных: {unreadNotifications}</span>
+        )}
+      </SidebarButton>
+      <SidebarButton
+        icon={<Icon name="settings" />}
+        tip="Оформление, размер текста и обновления приложения"
+        onClick={onOpenSettings}
+      >
+        Настройки
+      </SidebarButton>
+      <button
+        type="button"
+        className="hub-user"
+        title={user ? "Мой профиль" : "Вход не выполнен"}
+        disabled={!user}
+        onClick={() => onOpenProfile()}
+      >
+        <Avatar name={user?.name} email={user?.email} />
+        <span className="hub-user-text">
+          <span className="hub-user-name">
+            <b className="ellipsis">{user?.name || user?.email || "Вход не выполнен"}</b>
+            {user?.name && user.email && <span className="note ellipsis">{user.email}</span>}
+          </span>
+          {user && <RoleBadge role={user.role} isAdmin={user.is_admin} />}
+        </span>
+      </button>
+      {updates?.currentVersion && (
+        <div className="hub-version">
+          <button
+            type="button"
+            aria-label="Обновления приложения"
+            title="Версия, обновления и история сборок"
+            onClick={onOpenUpdates}
+          >
+            {formatUpdateVersion(updates.currentVersion, updates.currentBuild)}
+          </button>
+          <UpdateChip />
+        </div>
+      )}
+    </div>
+  );
+}
