@@ -1,0 +1,56 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+
+const root = join(import.meta.dirname, "..");
+// The demo keeps everything here, so that it never touches the application that somebody works with.
+const home = join(root, "build/demo");
+const account = { email: "anna@example.org", password: "korvan-demo" };
+
+/** Starts the stand-in service on this machine and the application with a sample group connected. */
+export async function startDemo(args: string[]) {
+  const service = spawn(process.execPath, [join(root, "testing/service/serve.ts")], {
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  process.once("exit", () => service.kill());
+  const [line] = await once(createInterface(service.stdout), "line");
+  const { origin, caFile } = JSON.parse(line);
+  prepareProfile(origin);
+
+  console.log(`
+The group «Отдел продаж» is connected. A second one waits to be connected in the application:
+  link      ${origin}/g/logistika
+  e-mail    ${account.email}
+  password  ${account.password}
+`);
+  const application = spawn(process.execPath, [join(root, "shell/main.ts"), ...args], {
+    stdio: "inherit",
+    env: {
+      ...process.env,
+      NODE_EXTRA_CA_CERTS: caFile,
+      APPDATA: home,
+      XDG_CONFIG_HOME: home,
+      XDG_DATA_HOME: join(home, "share"),
+    },
+  });
+  for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => application.kill(signal));
+  const [exitCode] = await once(application, "exit");
+  process.exit(exitCode ?? 1);
+}
+
+/** The service forgets everything when it ends, so each demo begins with a fresh profile. */
+function prepareProfile(origin: string) {
+  const dataFolder = join(home, process.platform === "win32" ? "Korvan" : "korvan");
+  rmSync(home, { recursive: true, force: true });
+  mkdirSync(dataFolder, { recursive: true });
+  writeFileSync(join(home, "user-dirs.dirs"), `XDG_DOCUMENTS_DIR="${join(home, "Documents")}"\n`);
+  const sales = { ...account, display_name: "Отдел продаж", base_url: origin };
+  // The application encrypts these records when it first writes them.
+  const records = {
+    qel_group_credentials_v1: JSON.stringify({ groups: { sales } }),
+    qel_preferences_v1: JSON.stringify({ activeGroupId: "sales" }),
+  };
+  writeFileSync(join(dataFolder, "secure-store.json"), JSON.stringify(records));
+}

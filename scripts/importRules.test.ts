@@ -1,0 +1,14 @@
+import { expect, test } from "vitest";
+import { forbiddenImports } from "./importRules.ts";
+
+test.each([
+  ["src/renderer/tags/TagList.tsx", 'import { save } from "../../domain/services/TagSync.ts";', false],
+  ["src/renderer/tags/TagList.tsx", 'import type { Tag } from "../../domain/services/TagSync.ts";', true],
+  ["src/renderer/tags/TagList.tsx", 'import { plural } from "../../domain/utils/plural.ts";', true],
+  ["src/domain/repositories/Tags.ts", 'import {\n  push,\n} from "../services/TagSync.ts";', false],
+  ["src/domain/services/TagSync.ts", 'await import("../../main-domain/services.ts")', false],
+  ["src/domain/utils/plural.ts", 'import { join } from "node:path";\nimport "./words.ts";', true],
+  ["shell/windows/tabs.ts", 'import "../../src/renderer/tabs/model.ts";', false],
+])("%s with %j is allowed: %s", (file, source, isAllowed) => {
+  expect(forbiddenImports(file, source)).toHaveLength(isAllowed ? 0 : 1);
+});

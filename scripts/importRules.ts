@@ -1,0 +1,58 @@
+import { readFileSync } from "node:fs";
+import { dirname, join, relative } from "node:path";
+
+type Rule = {
+  folder: string;
+  /** Places that may be imported with all they export. */
+  allowed: string[];
+  /** Places of which only the types may be imported. */
+  typesOnly?: string[];
+};
+
+/** Who may import whom; the first row that fits a file holds. Everyone may import from their own folder. */
+const RULES: Rule[] = [
+  { folder: "shell/desktop", allowed: [] },
+  {
+    folder: "shell",
+    allowed: ["shell/desktop", "src/main-domain", "src/domain"],
+    typesOnly: ["src/platform"],
+  },
+  { folder: "src/main-domain", allowed: ["src/domain", "src/platform"] },
+  { folder: "src/domain/utils", allowed: [] },
+  { folder: "src/domain/db", allowed: ["src/domain/utils", "src/platform"] },
+  { folder: "src/domain/repositories", allowed: ["src/domain/db", "src/domain/utils", "src/platform"] },
+  {
+    folder: "src/domain/services",
+    allowed: ["src/domain/repositories", "src/domain/db", "src/domain/utils", "src/platform"],
+  },
+  { folder: "src/platform", allowed: [] },
+  // A page for developers; the build leaves it out.
+  { folder: "src/renderer/kitPage", allowed: ["src/renderer", "src/domain/utils", "testing"] },
+  { folder: "src/renderer", allowed: ["src/domain/utils"], typesOnly: ["src", "shell/bridge"] },
+];
+
+const IMPORT =
+  /^(?:import|export)\s+(type\s)?[^"';]*?from\s+"(\.[^"]+)"|^import\s+"(\.[^"]+)"|import\("(\.[^"]+)"\)/gm;
+
+/** One line for every import that a file's folder does not allow. */
+export function forbiddenImports(file: string, source: string): string[] {
+  const rule = RULES.find(({ folder }) => isWithin(file, folder));
+  if (!rule) return [];
+  return [...source.matchAll(IMPORT)].flatMap(([, type, from, bare, dynamic]) => {
+    const target = join(dirname(file), from ?? bare ?? dynamic ?? "").replaceAll("\\", "/");
+    const places = [rule.folder, ...rule.allowed, ...(type ? (rule.typesOnly ?? []) : [])];
+    return places.some((place) => isWithin(target, place)) ? [] : [`${file}: must not import ${target}`];
+  });
+}
+
+function isWithin(file: string, folder: string) {
+  return file.startsWith(`${folder}/`);
+}
+
+export function checkImports(root: string, files: string[]) {
+  return files
+    .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file))
+    .flatMap((file) =>
+      forbiddenImports(relative(root, join(root, file)), readFileSync(join(root, file), "utf8")),
+    );
+}

@@ -1,0 +1,38 @@
+// The door of every command. It runs on whatever Node the machine has, installs what is missing, and hands over
+// to the runtime that the project brings along.
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+
+const root = join(import.meta.dirname ?? new URL(".", import.meta.url).pathname, "..");
+const runtime = join(root, "node_modules/node/bin", process.platform === "win32" ? "node.exe" : "node");
+const stamp = join(root, "node_modules/.installed");
+
+installPackages();
+const task = spawnSync(runtime, [join(root, "scripts/tasks.ts"), ...process.argv.slice(2)], {
+  cwd: root,
+  stdio: "inherit",
+  env: {
+    ...process.env,
+    PATH: join(root, "node_modules/.bin") + (process.platform === "win32" ? ";" : ":") + process.env.PATH,
+  },
+});
+process.exit(task.status ?? 1);
+
+function installPackages() {
+  const lock = createHash("sha256")
+    .update(readFileSync(join(root, "package-lock.json")))
+    .digest("hex");
+  if (existsSync(runtime) && existsSync(stamp) && readFileSync(stamp, "utf8") === lock) return;
+  console.log("Installing the packages of the project (once, about a minute) …");
+  // An existing folder only gets what has changed.
+  const command = existsSync(runtime) ? "install" : "ci";
+  const install = spawnSync("npm", [command, "--no-audit", "--no-fund", "--loglevel=error"], {
+    cwd: root,
+    stdio: "inherit",
+    shell: process.platform === "win32",
+  });
+  if (install.status !== 0) process.exit(install.status ?? 1);
+  writeFileSync(stamp, lock);
+}

@@ -1,0 +1,87 @@
+import { spawn, spawnSync } from "node:child_process";
+import { readdirSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { runBenchmarks } from "../testing/bench/run.ts";
+import { startDemo } from "./demo.ts";
+import { checkImports } from "./importRules.ts";
+import { installBrowser } from "./installBrowser.ts";
+
+const root = join(import.meta.dirname, "..");
+const builtPage = join(root, "build/renderer/index.html");
+
+const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
+  async start(args) {
+    installBrowser();
+    buildWhenChanged();
+    await run(process.execPath, ["shell/main.ts", ...args]);
+  },
+
+  async demo(args) {
+    installBrowser();
+    buildWhenChanged();
+    await startDemo(args);
+  },
+
+  async test(args) {
+    await check();
+    installBrowser();
+    build();
+    await run("vitest", ["run", ...args]);
+  },
+
+  check,
+
+  build,
+
+  async bench(args) {
+    installBrowser();
+    build();
+    await runBenchmarks(args);
+  },
+
+  async kit() {
+    await run("vite", ["--open", "/kit.html"]);
+  },
+};
+
+const [name = "", ...args] = process.argv.slice(2);
+const task = TASKS[name];
+if (!task) {
+  console.error(`There is no command "${name}". Known are: ${Object.keys(TASKS).join(", ")}.`);
+  process.exit(1);
+}
+await task(args);
+
+async function check() {
+  const listed = spawnSync("git", ["ls-files", "-co", "--exclude-standard"], { cwd: root, encoding: "utf8" });
+  const forbidden = checkImports(root, listed.stdout.split("\n").filter(Boolean));
+  for (const line of forbidden) console.error(line);
+  if (forbidden.length) process.exit(1);
+  await Promise.all([run("tsc", []), run("biome", ["check", "."])]);
+}
+
+function build() {
+  const { status } = spawnSync("vite", ["build", "--logLevel", "warn"], { cwd: root, stdio: "inherit" });
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+function buildWhenChanged() {
+  const builtAt = statSync(builtPage, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+  const sources = ["src/renderer", "src/domain/utils", "vite.config.ts", "package-lock.json"];
+  if (sources.some((source) => newestChange(join(root, source)) > builtAt)) build();
+}
+
+function newestChange(path: string): number {
+  const entry = statSync(path);
+  const within = entry.isDirectory() ? readdirSync(path).map((name) => newestChange(join(path, name))) : [];
+  return Math.max(entry.mtimeMs, ...within);
+}
+
+/** Ends this process with the same exit code when the command fails. */
+function run(command: string, args: string[]) {
+  return new Promise<void>((resolve) => {
+    const child = spawn(command, args, { cwd: root, stdio: "inherit" });
+    for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => child.kill(signal));
+    child.on("exit", (code) => (code === 0 ? resolve() : process.exit(code ?? 1)));
+  });
+}
