@@ -1,10 +1,17 @@
 import type { DevToolsSession } from "./DevToolsPipe.ts";
-import { BINDING, type PageMessage, type ShellMessage } from "./pageScripts.ts";
-import { makeWire } from "./wire.ts";
+import type { PageMessage, PageNotice, ShellMessage } from "./page/messages.ts";
+import type { ShellWorld } from "./page/watchPage.ts";
+import { makeWire } from "./page/wire.ts";
+import { BINDING } from "./pageScripts.ts";
 
 const { pack, unpack } = makeWire();
 
-type Answer = (message: ShellMessage) => void;
+export type Answer = (message: ShellMessage) => void;
+
+type Listeners = {
+  onMessage: (message: PageMessage, answer: Answer) => void;
+  onNotice: (notice: PageNotice) => void;
+};
 
 /** Carries messages to and from whichever document a page shows. */
 export class PageLink {
@@ -14,18 +21,25 @@ export class PageLink {
   /** Events in their order until the page has taken them, so that one sent during a load reaches the new document. */
   #outbox: string[] = [];
 
-  constructor(session: DevToolsSession, onMessage: (message: PageMessage, answer: Answer) => void) {
+  constructor(session: DevToolsSession, { onMessage, onNotice }: Listeners) {
     this.#session = session;
     session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
       if (name !== BINDING) return;
-      if (payload === "ready") {
+      // Notices are plain JSON objects, which a packed message never looks like.
+      if (!payload.startsWith("{")) {
+        // The next document counts its requests anew, so an answer is for the one that asked.
+        const answer: Answer = (message) => {
+          this.#call("receive", pack(message), executionContextId).catch(() => {});
+        };
+        onMessage(unpack(payload) as PageMessage, answer);
+        return;
+      }
+      const notice = JSON.parse(payload) as PageNotice;
+      if (notice.kind === "ready") {
         this.#contextId = executionContextId;
         for (const text of this.#outbox) this.#deliver(text, executionContextId);
-      } else if (payload.startsWith("page ")) {
-        const message = unpack(payload.slice("page ".length)) as PageMessage;
-        // The next document counts its requests anew, so an answer is for the one that asked.
-        onMessage(message, (answer) => this.#post(pack(answer), executionContextId).catch(() => {}));
       }
+      onNotice(notice);
     });
   }
 
@@ -33,6 +47,11 @@ export class PageLink {
     const text = pack({ kind: "event", channel, payload } satisfies ShellMessage);
     this.#outbox.push(text);
     if (this.#contextId !== null) this.#deliver(text, this.#contextId);
+  }
+
+  /** Calls the shell's own code in the page; without a page nothing happens. */
+  tell<Name extends keyof ShellWorld>(name: Name, argument: Parameters<ShellWorld[Name]>[0]) {
+    if (this.#contextId !== null) this.#call(name, argument, this.#contextId).catch(() => {});
   }
 
   /** Events of a page that has died are not kept for a later one. */
@@ -43,18 +62,15 @@ export class PageLink {
 
   async #deliver(text: string, contextId: number) {
     try {
-      await this.#post(text, contextId);
+      await this.#call("receive", text, contextId);
       this.#outbox.splice(this.#outbox.indexOf(text), 1);
     } catch {
       if (this.#contextId === contextId) this.#contextId = null;
     }
   }
 
-  #post(text: string, contextId: number) {
-    return this.#session.call("Runtime.evaluate", {
-      expression: `receive(${JSON.stringify(text)})`,
-      contextId,
-      silent: true,
-    });
+  #call(name: keyof ShellWorld, argument: unknown, contextId: number) {
+    const expression = `${name}(${JSON.stringify(argument)})`;
+    return this.#session.call("Runtime.evaluate", { expression, contextId, silent: true });
   }
 }

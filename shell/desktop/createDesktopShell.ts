@@ -1,19 +1,27 @@
-import { mkdirSync } from "node:fs";
+import { homedir } from "node:os";
 import { join } from "node:path";
-import { AppWindow, type PageServices } from "./AppWindow.ts";
-import { BrowserProcess } from "./BrowserProcess.ts";
-import type { DesktopShell, MessageBox, ProcessFacts, ShellEvents } from "./DesktopShell.ts";
+import { AppWindow, type WindowServices } from "./AppWindow.ts";
+import { BrowserProcess, type BrowserTab } from "./BrowserProcess.ts";
+import { Channels } from "./Channels.ts";
+import { createClipboard } from "./clipboard.ts";
+import type { DesktopShell, Display, Point, ProcessFacts, ShellEvents } from "./DesktopShell.ts";
 import { Events } from "./Events.ts";
-import { findBrowser, missingBrowserMessage } from "./findBrowser.ts";
+import { findBrowser, hasDisplay, missingBrowserMessage } from "./findBrowser.ts";
 import { findFolder } from "./folders.ts";
-import { PageFiles } from "./pageFiles.ts";
+import { openExternal, registerUrlScheme } from "./links.ts";
+import { menuEntries } from "./menuEntries.ts";
+import { showBlockingMessageBox, showMessageBox } from "./messageBox.ts";
+import { PAGE_ORIGIN, PageFiles } from "./pageFiles.ts";
+import { prepareProfileFolder } from "./profileFolder.ts";
+import { createSingleInstanceLock } from "./singleInstance.ts";
+import { createStringEncryption } from "./stringEncryption.ts";
+import { createLoginItem, writeShortcut } from "./windowsSystem.ts";
 
-export type ShellOptions = {
+export type ShellOptions = Pick<
+  ProcessFacts,
+  "appVersion" | "isInstalled" | "applicationFolder" | "resourcesFolder"
+> & {
   appName: string;
-  appVersion: string;
-  isInstalled: boolean;
-  applicationFolder: string;
-  resourcesFolder: string;
   /** Holds the built page `index.html` and its files. */
   pagesFolder: string;
   contentSecurityPolicy: string;
@@ -21,166 +29,214 @@ export type ShellOptions = {
   bridgeScript: () => string;
 };
 
-type Handler = (payload: unknown, pageId: number) => unknown;
+/** What the pages of the application may use without a question to the user. */
+const PERMISSIONS = ["clipboard-read", "clipboard-write", "microphone"];
 
+/** The desktop for real: windows, dialogs and menus of the browser that this computer has. */
 export function createDesktopShell(options: ShellOptions): DesktopShell {
-  const { appName, pagesFolder, contentSecurityPolicy, bridgeScript } = options;
-  const facts: ProcessFacts = {
-    commandLine: process.argv,
-    appVersion: options.appVersion,
-    isInstalled: options.isInstalled,
-    platform: process.platform,
-    executable: process.execPath,
-    applicationFolder: options.applicationFolder,
-    resourcesFolder: options.resourcesFolder,
-    versions: { node: process.versions.node },
-  };
+  const { appName, appVersion, isInstalled, applicationFolder, resourcesFolder } = options;
+  const { platform, execPath: executable } = process;
+  const isWindows = platform === "win32";
+  const userDataFolder = findFolder("userData", appName);
+  const encryption = createStringEncryption(join(privateFolder(appName), "text-encryption.key"));
   const events = new Events<ShellEvents>();
+  const channels = new Channels();
   const switches: string[] = [];
-  const handlers = new Map<string, Handler>();
-  const messageListeners = new Map<string, Handler[]>();
-  let browser: BrowserProcess | null = null;
+  const lock = createSingleInstanceLock({
+    userDataFolder,
+    secret: () => (encryption.isAvailable() ? encryption.key().toString("hex") : ""),
+    onSecondStart: (commandLine) => events.emit("second-start", commandLine),
+  });
+
+  let ready: Promise<void> | undefined;
+  let running: { browser: BrowserProcess; services: WindowServices } | undefined;
   let windows: AppWindow[] = [];
   let lastWindowId = 0;
-  const folder: DesktopShell["folder"] = (name) => findFolder(name, appName);
+  let menuBar = menuEntries([]);
+  let pointer: Point = { x: 0, y: 0 };
+  let display: Display = { workArea: { x: 0, y: 0, width: 0, height: 0 }, scaleFactor: 1 };
+  let quitPhase: "none" | "closing windows" | "ending" = "none";
 
-  const services: PageServices = {
-    files: new PageFiles(pagesFolder, contentSecurityPolicy),
-    bridgeScript,
-    async onPageMessage(message, pageId, answer) {
-      const { channel, payload } = message;
-      if (message.kind === "send") {
-        for (const listener of messageListeners.get(channel) ?? []) listener(payload, pageId);
-        return;
-      }
-      const { id } = message;
-      try {
-        const handler = handlers.get(channel);
-        if (!handler) throw new Error("no handler");
-        answer({ kind: "reply", id, payload: await handler(payload, pageId) });
-      } catch (error) {
-        answer({ kind: "failure", id, message: `Error invoking remote method '${channel}': ${error}` });
-      }
-    },
+  const whenRunning = () => {
+    if (!running) throw new Error("The desktop is not ready yet");
+    return running;
   };
+  const clipboard = createClipboard(() => whenRunning().browser);
 
-  async function startBrowser() {
-    const program = findBrowser(process.env, process.platform);
+  async function start() {
+    const program = findBrowser(process.env, platform);
     if (!program) {
-      console.error(missingBrowserMessage(process.platform));
+      console.error(missingBrowserMessage(platform));
       process.exit(1);
     }
-    const isHeadless = process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+    const isHeadless = !hasDisplay();
     if (isHeadless) console.log("No display found: the application runs without visible windows");
-    const profileFolder = join(folder("userData"), "browser");
-    mkdirSync(profileFolder, { recursive: true, mode: 0o700 });
-    browser = await BrowserProcess.start({
+    const profileFolder = await prepareProfileFolder(join(userDataFolder, "browser"));
+    const browser = await BrowserProcess.start({
       program,
       profileFolder,
       isHeadless,
       switches: [...switches, ...(process.env.KORVAN_BROWSER_SWITCHES?.split(" ") ?? [])],
-      onEnd(reason) {
-        events.emit("browser-lost", { reason });
-        for (const window of [...windows]) forget(window);
+    });
+    browser.onCrash((crash) => {
+      for (const window of windows) window.pageCrashed(crash);
+    });
+    browser.ended.then(loseBrowser);
+    for (const name of PERMISSIONS) {
+      const permission = { permission: { name }, setting: "granted" as const, origin: PAGE_ORIGIN };
+      browser.pipe.browser.post("Browser.setPermission", permission);
+    }
+    running = {
+      browser,
+      services: {
+        browser,
+        files: new PageFiles(options.pagesFolder, options.contentSecurityPolicy),
+        bridgeScript: options.bridgeScript,
+        menuBar: () => menuBar,
+        onMessage: (message, pageId, answer) => channels.receive(message, pageId, answer),
+        onPointer: (point) => {
+          pointer = point;
+        },
+        onStay: callQuitOff,
+        hasClipboardText: () =>
+          clipboard.readText().then(
+            (text) => text !== "",
+            () => false,
+          ),
+        quit,
       },
-    });
-    const { pipe } = browser;
-    const sessions = new Map<string, AppWindow>();
-    pipe.browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-      const id = Number(/#window-(\d+)$/.exec(targetInfo.url)?.[1]);
-      const window = windows.find((other) => other.id === id);
-      if (!window) {
-        pipe.browser.post("Target.closeTarget", { targetId: targetInfo.targetId });
-        return;
-      }
-      sessions.set(sessionId, window);
-      window.attach(pipe.session(sessionId), targetInfo.targetId).catch(() => {});
-    });
-    pipe.browser.on("Target.detachedFromTarget", ({ sessionId }) => {
-      pipe.endSession(sessionId);
-      const window = sessions.get(sessionId);
-      sessions.delete(sessionId);
-      if (window) forget(window);
-    });
-    await pipe.browser.call("Target.setAutoAttach", {
-      autoAttach: true,
-      flatten: true,
-      waitForDebuggerOnStart: false,
-      filter: [{ type: "page" }, { exclude: true }],
-    });
+    };
+  }
+
+  async function readDisplay({ session }: BrowserTab) {
+    const { screenInfos } = await session.call("Emulation.getScreenInfos");
+    const primary = screenInfos.find((screen) => screen.isPrimary) ?? screenInfos[0];
+    if (!primary) return;
+    const { availLeft: x, availTop: y, availWidth: width, availHeight: height, devicePixelRatio } = primary;
+    display = { workArea: { x, y, width, height }, scaleFactor: devicePixelRatio };
+  }
+
+  function loseBrowser(reason: string) {
+    if (quitPhase === "ending") return;
+    events.emit("browser-lost", { reason });
+    if (windows.length === 0) events.emit("all-windows-closed", undefined);
+    for (const window of windows) forget(window);
   }
 
   function forget(window: AppWindow) {
     if (!windows.includes(window)) return;
     windows = windows.filter((other) => other !== window);
     window.detach();
-    if (windows.length === 0) events.emit("all-windows-closed", undefined);
+    if (windows.length > 0) return;
+    if (quitPhase === "closing windows") endQuit();
+    else events.emit("all-windows-closed", undefined);
   }
 
-  let starting: Promise<void> | undefined;
+  function quit() {
+    if (quitPhase === "ending") return;
+    if (!events.permits("quit-started", (prevent) => ({ prevent }))) return;
+    quitPhase = "closing windows";
+    if (windows.length === 0) endQuit();
+    for (const window of windows) window.close();
+  }
+
+  function callQuitOff() {
+    if (quitPhase !== "closing windows") return;
+    quitPhase = "none";
+    events.emit("quit-called-off", undefined);
+  }
+
+  async function endQuit() {
+    quitPhase = "ending";
+    events.emit("quit-ended", undefined);
+    await running?.browser.close();
+    process.exit(0);
+  }
 
   return {
-    process: facts,
-    encryption: {
-      isAvailable: () => false,
-      encrypt: () => new Uint8Array(),
-      decrypt: () => "",
+    process: {
+      commandLine: process.argv,
+      appVersion,
+      isInstalled,
+      platform,
+      executable,
+      applicationFolder,
+      resourcesFolder,
+      versions: { node: process.versions.node },
     },
-    clipboard: { writeText: async () => {}, readText: async () => "" },
-    loginItem: null,
-    folder,
+    encryption,
+    clipboard,
+
+    folder: (name) => findFolder(name, appName),
     appendSwitch: (name, value) => switches.push(`--${name}=${value}`),
+    // Only notifications carry the identity.
     setUserModelId() {},
-    requestSingleInstanceLock: () => true,
-    releaseSingleInstanceLock() {},
-    registerUrlScheme() {},
+    requestSingleInstanceLock: () => lock.request(),
+    releaseSingleInstanceLock: () => lock.release(),
+    registerUrlScheme: (scheme, command) => registerUrlScheme(appName, scheme, command),
+
     whenReady() {
-      starting ??= startBrowser();
-      return starting;
+      ready ??= start();
+      return ready;
     },
     on: (name, listener) => events.on(name, listener),
-
-    async quit() {
-      if (!events.permits("quit-started", (prevent) => ({ prevent }))) return;
-      for (const window of windows) window.close();
-      if (windows.length > 0) await new Promise<void>((resolve) => events.on("all-windows-closed", resolve));
-      events.emit("quit-ended", undefined);
-      await browser?.close();
-      process.exit(0);
-    },
+    quit,
     exit: (code) => process.exit(code),
 
     createWindow(windowOptions) {
-      if (!browser) throw new Error("Windows can be created once the desktop is ready");
+      const { browser, services } = whenRunning();
       lastWindowId += 1;
-      const window = new AppWindow(lastWindowId, windowOptions, browser, services);
-      window.on("focused", () => events.emit("window-focused", window));
+      const window = new AppWindow(lastWindowId, windowOptions, services);
       windows.push(window);
-      const title = encodeURIComponent(
-        `<title>${appName}</title><meta name=color-scheme content="light dark">`,
-      );
-      browser.openWindow(`data:text/html;charset=utf-8,${title}#window-${window.id}`);
+      browser
+        .openTab(blankPage(windowOptions.title))
+        .then((tab) => {
+          tab.closed.then(() => forget(window));
+          readDisplay(tab).catch((error) => console.error("[desktop] size of the display unknown:", error));
+          return window.attach(tab);
+        })
+        .catch((error) => {
+          console.error("[desktop] window not opened:", error);
+          forget(window);
+        });
       return window;
     },
     windows: () => [...windows],
 
-    handle: (channel, handler) => handlers.set(channel, handler),
-    onMessage(channel, listener) {
-      messageListeners.set(channel, [...(messageListeners.get(channel) ?? []), listener]);
+    handle: (channel, handler) => channels.handle(channel, handler),
+    onMessage: (channel, listener) => channels.listen(channel, listener),
+
+    setApplicationMenu(menus) {
+      menuBar = menuEntries(menus);
+    },
+    showBlockingMessageBox: (box) => showBlockingMessageBox({ ...box, button: "OK" }),
+    showMessageBox: async (box) => showMessageBox(whenRunning().browser, box),
+    async showOpenFileDialog(parent, dialogOptions) {
+      const window = windows.find((other) => other === parent) ?? windows[0];
+      if (!window) throw new Error("No window is open for the dialog");
+      return window.openFileDialog(dialogOptions);
     },
 
-    setApplicationMenu() {},
-    showBlockingMessageBox(box: MessageBox) {
-      console.log(`${box.title}: ${box.message} ${box.detail}`);
-    },
-    async showMessageBox() {},
-    showOpenFileDialog: async () => ({ cancelled: true, paths: [] }),
-    async openExternal() {},
-    cursorPosition: () => ({ x: 0, y: 0 }),
-    primaryDisplay: () => ({ workArea: { x: 0, y: 0, width: 1280, height: 800 }, scaleFactor: 1 }),
+    openExternal: async (url) => openExternal(url),
+    cursorPosition: () => pointer,
+    primaryDisplay: () => display,
+    // Launchers that show numbers are served together with the notifications.
     setBadge: () => false,
-    writeShortcutFile() {
-      throw new Error("Shortcut files exist only on Windows");
-    },
+
+    loginItem: isWindows ? createLoginItem(appName, executable) : null,
+    writeShortcutFile: writeShortcut,
   };
+}
+
+/** Stands in a new window until its own page comes, in the colour of the system's theme. */
+function blankPage(title: string) {
+  const text = title.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
+  return `<title>${text}</title><meta name="color-scheme" content="light dark">`;
+}
+
+/** For what must not lie beside the data that it protects. */
+function privateFolder(appName: string) {
+  const { LOCALAPPDATA, XDG_DATA_HOME } = process.env;
+  if (process.platform === "win32" && LOCALAPPDATA) return join(LOCALAPPDATA, appName);
+  return join(XDG_DATA_HOME || join(homedir(), ".local/share"), appName.toLowerCase());
 }

@@ -30,6 +30,11 @@ export function missingBrowserMessage(platform: NodeJS.Platform) {
   return `Для работы Korvan нужен браузер Chromium, Google Chrome или Microsoft Edge. ${advice}`;
 }
 
+/** Without a screen the browser still runs, but draws no windows. */
+export function hasDisplay() {
+  return process.platform !== "linux" || !!process.env.DISPLAY || !!process.env.WAYLAND_DISPLAY;
+}
+
 function installedPlaces(env: NodeJS.ProcessEnv, platform: NodeJS.Platform) {
   if (platform === "win32") {
     const roots = [env.LOCALAPPDATA, env.ProgramFiles, env["ProgramFiles(x86)"]].filter((root) => !!root);

@@ -1,0 +1,33 @@
+import type { Answer } from "./PageLink.ts";
+import type { PageMessage } from "./page/messages.ts";
+
+type Handler = (payload: unknown, pageId: number) => unknown;
+
+/** Who in the main process answers which messages of the pages. */
+export class Channels {
+  readonly #handlers = new Map<string, Handler>();
+  readonly #listeners = new Map<string, Handler[]>();
+
+  handle(channel: string, handler: Handler) {
+    this.#handlers.set(channel, handler);
+  }
+
+  listen(channel: string, listener: Handler) {
+    this.#listeners.set(channel, [...(this.#listeners.get(channel) ?? []), listener]);
+  }
+
+  async receive(message: PageMessage, pageId: number, answer: Answer) {
+    if (message.kind === "send") {
+      for (const listener of this.#listeners.get(message.channel) ?? []) listener(message.payload, pageId);
+    } else if (message.kind === "invoke") {
+      const { id, channel, payload } = message;
+      try {
+        const handler = this.#handlers.get(channel);
+        if (!handler) throw new Error("no handler is registered");
+        answer({ kind: "reply", id, payload: await handler(payload, pageId) });
+      } catch (error) {
+        answer({ kind: "failure", id, message: `Error invoking remote method '${channel}': ${error}` });
+      }
+    }
+  }
+}

@@ -1,0 +1,45 @@
+import type { BrowserProcess, BrowserTab } from "./BrowserProcess.ts";
+import type { Clipboard } from "./DesktopShell.ts";
+import { PAGE_ORIGIN } from "./pageFiles.ts";
+
+/** The system's clipboard by way of a hidden page, since only pages reach it. */
+export function createClipboard(browser: () => BrowserProcess): Clipboard {
+  let page: Promise<BrowserTab> | undefined;
+
+  async function openPage() {
+    const tab = await browser().openTab("", { isHidden: true });
+    const { session } = tab;
+    // Only pages of a secure address have a clipboard.
+    session.on("Fetch.requestPaused", ({ requestId }) => {
+      session.post("Fetch.fulfillRequest", { requestId, responseCode: 200 });
+    });
+    await session.call("Fetch.enable");
+    await session.call("Page.navigate", { url: `${PAGE_ORIGIN}/clipboard` });
+    await session.call("Emulation.setFocusEmulationEnabled", { enabled: true });
+    return tab;
+  }
+
+  async function run(expression: string) {
+    page ??= openPage();
+    try {
+      const { session } = await page;
+      const { result, exceptionDetails } = await session.call("Runtime.evaluate", {
+        expression,
+        awaitPromise: true,
+        returnByValue: true,
+      });
+      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+      return result.value;
+    } catch (error) {
+      page = undefined;
+      throw error;
+    }
+  }
+
+  return {
+    writeText: async (text) => {
+      await run(`navigator.clipboard.writeText(${JSON.stringify(text)})`);
+    },
+    readText: async () => String(await run("navigator.clipboard.readText()")),
+  };
+}

@@ -1,0 +1,72 @@
+import { spawn } from "node:child_process";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { registerWindowsUrlScheme } from "./windowsSystem.ts";
+
+type Command = { executable: string; args: string[] };
+
+/** Some systems keep the tool running as long as the browser that it started. */
+const OPEN_LIMIT_MS = 5000;
+
+/** Hands a web address to the system's browser. */
+export function openExternal(url: string) {
+  const { protocol, href } = new URL(url);
+  if (protocol !== "http:" && protocol !== "https:") throw new Error(`Not a web address: ${url}`);
+  const [tool, ...args] =
+    process.platform === "win32" ? ["rundll32.exe", "url.dll,FileProtocolHandler", href] : ["xdg-open", href];
+  return run(tool as string, args);
+}
+
+/** Names the application as the one that opens links of `scheme`. */
+export function registerUrlScheme(appName: string, scheme: string, { executable, args }: Command) {
+  if (process.platform === "win32") {
+    registerWindowsUrlScheme(scheme, [executable, ...args, "%1"].map((part) => `"${part}"`).join(" "));
+    return;
+  }
+  const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "applications");
+  const name = `${scheme}-links.desktop`;
+  const entry = `[Desktop Entry]
+Type=Application
+Name=${appName}
+Exec=${[executable, ...args].map(quote).join(" ")} %u
+NoDisplay=true
+StartupNotify=false
+MimeType=x-scheme-handler/${scheme};
+`;
+  if (readText(join(folder, name)) === entry) return;
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, name), entry);
+  run("xdg-mime", ["default", name, `x-scheme-handler/${scheme}`]).catch((error) => {
+    console.error(`[desktop] links of ${scheme} are not registered:`, error.message);
+  });
+}
+
+/** The tool may outlive this application. */
+function run(tool: string, args: string[]) {
+  return new Promise<void>((resolve, reject) => {
+    const child = spawn(tool, args, { detached: true, stdio: "ignore" });
+    const limit = setTimeout(resolve, OPEN_LIMIT_MS);
+    child.on("error", reject);
+    child.on("exit", (code) => {
+      clearTimeout(limit);
+      if (code === 0) resolve();
+      else reject(new Error(`${tool} ended with code ${code}`));
+    });
+    child.unref();
+  });
+}
+
+/** Desktop entries take a backslash twice: as text of the file, then as part of the command. */
+function quote(argument: string) {
+  const escaped = argument.replaceAll("%", "%%").replace(/["`$\\]/g, "\\$&");
+  return `"${escaped.replaceAll("\\", "\\\\")}"`;
+}
+
+function readText(path: string) {
+  try {
+    return readFileSync(path, "utf8");
+  } catch {
+    return null;
+  }
+}

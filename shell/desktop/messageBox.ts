@@ -1,0 +1,69 @@
+import { spawnSync } from "node:child_process";
+import { join } from "node:path";
+import type { BrowserProcess } from "./BrowserProcess.ts";
+import type { MessageBox } from "./DesktopShell.ts";
+
+export type ButtonBox = MessageBox & { button: string };
+
+/** Nobody needs longer to read a few words, and no forgotten box keeps a process for ever. */
+const BLOCKING_LIMIT_MS = 10 * 60 * 1000;
+const WIDTH = 440;
+
+/** Resolves when the user has closed the box. */
+export async function showMessageBox(browser: BrowserProcess, box: ButtonBox) {
+  const { session, targetId, closed } = await browser.openTab(pageOf(box));
+  const { pipe } = browser;
+  const [{ windowId }, { result }] = await Promise.all([
+    pipe.browser.call("Browser.getWindowForTarget", { targetId }),
+    session.call("Runtime.evaluate", {
+      expression: `[document.body.scrollHeight + outerHeight - innerHeight,
+        screen.availLeft + (screen.availWidth - ${WIDTH}) / 2, screen.availTop + screen.availHeight / 3]`,
+      returnByValue: true,
+    }),
+  ]);
+  const [height, left, top] = (result.value as number[]).map(Math.round);
+  pipe.browser.post("Browser.setWindowBounds", { windowId, bounds: { width: WIDTH, height, left, top } });
+  const pressed = session.call("Runtime.evaluate", {
+    expression: `new Promise((resolve) => {
+      document.querySelector("button").onclick = resolve;
+      onkeydown = ({ key }) => key === "Escape" && resolve();
+    })`,
+    awaitPromise: true,
+  });
+  // The window may also be closed by its frame, and then the button never answers.
+  await Promise.race([pressed.catch(() => {}), closed]);
+  pipe.browser.post("Target.closeTarget", { targetId });
+  await closed;
+}
+
+/** Returns when the box is closed, without a running browser of this process. */
+export function showBlockingMessageBox(box: ButtonBox) {
+  const { status, stderr } = spawnSync(process.execPath, [join(import.meta.dirname, "blockingBox.ts")], {
+    input: JSON.stringify(box),
+    timeout: BLOCKING_LIMIT_MS,
+  });
+  if (status !== 0) console.error(`${box.title}. ${box.message} ${box.detail}\n${stderr}`);
+}
+
+function pageOf({ title, message, detail, button }: ButtonBox) {
+  const text = (value: string) => value.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
+  return `<!doctype html><html lang="ru"><meta charset="utf-8"><title>${text(title)}</title><style>
+    :root { color-scheme: light dark; }
+    body {
+      margin: 0; padding: 28px 28px 20px; font: 13.5px/1.5 "Inter", "Segoe UI", system-ui, "Noto Sans", sans-serif;
+      color: light-dark(#1d1b33, #ecebfa); background: light-dark(#ffffff, #17162a); user-select: none;
+    }
+    h1 { margin: 0 0 8px; font-size: 16px; line-height: 1.3; }
+    p { margin: 0 0 24px; color: light-dark(#55536d, #b8b6d5); }
+    footer { display: flex; justify-content: end; }
+    button {
+      height: 34px; padding: 0 18px; border: 0; border-radius: 8px; font: inherit; font-weight: 600;
+      color: light-dark(#ffffff, #15142b); background: light-dark(#4338ca, #a5b4fc);
+    }
+    button:hover { background: light-dark(#372fb0, #bcc7fd); }
+    button:focus-visible {
+      outline: 2px solid light-dark(#4338ca, #a5b4fc); outline-offset: 2px;
+    }
+    </style><h1>${text(message)}</h1><p>${text(detail)}</p>
+    <footer><button autofocus>${text(button)}</button></footer></html>`;
+}

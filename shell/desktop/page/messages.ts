@@ -1,0 +1,40 @@
+import type { ContextMenuTarget } from "../DesktopShell.ts";
+
+/** The page's end of the messages. `on` called while the page is being set up misses no event. */
+export type PageTransport = {
+  invoke(channel: string, payload?: unknown): Promise<unknown>;
+  send(channel: string, payload?: unknown): void;
+  on(channel: string, listener: (payload: unknown) => void): void;
+};
+
+/** From the application's code in the page. */
+export type PageMessage =
+  | { kind: "invoke"; id: number; channel: string; payload?: unknown }
+  | { kind: "send"; channel: string; payload?: unknown }
+  | { kind: "open-window"; url: string }
+  | { kind: "close-window" };
+
+/** To the application's code in the page. */
+export type ShellMessage =
+  | { kind: "event"; channel: string; payload?: unknown }
+  | { kind: "reply"; id: number; payload?: unknown }
+  | { kind: "failure"; id: number; message: string };
+
+/** What the desktop shell's own code in the page tells it. */
+export type PageNotice =
+  | { kind: "ready" }
+  | { kind: "loaded" }
+  /** Size, place or state of the window may have changed. */
+  | { kind: "moved" }
+  | { kind: "focus"; hasFocus: boolean }
+  | { kind: "pointer"; x: number; y: number }
+  | { kind: "window-requested"; url: string }
+  | { kind: "context-menu"; target: ContextMenuTarget }
+  | { kind: "menu-item"; menu: MenuName; id: number };
+
+export type MenuName = "bar" | "context";
+
+/** A menu as the page draws it; null is a separator. */
+export type MenuEntry =
+  | { label: string; entries: (MenuEntry | null)[] }
+  | { label: string; id: number; isEnabled: boolean; keys: string[]; keysLabel: string };

@@ -1,0 +1,43 @@
+import { mkdirSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+
+const LOCK_FILES = ["SingletonLock", "SingletonSocket", "SingletonCookie"];
+const OLD_BROWSER_LIMIT_MS = 3000;
+
+/**
+ * The browser's own folder, free for a new browser. Only the one running application uses it, so whatever holds it
+ * is left from an earlier run.
+ */
+export async function prepareProfileFolder(folder: string) {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    writeFileSync(join(folder, "writable"), "");
+  } catch (error) {
+    const substitute = mkdtempSync(join(tmpdir(), "korvan-browser-"));
+    process.once("exit", () => rmSync(substitute, { recursive: true, force: true }));
+    console.error(`[desktop] pages store nothing beyond this run, ${folder} cannot be written:`, error);
+    return substitute;
+  }
+
+  const limit = Date.now() + OLD_BROWSER_LIMIT_MS;
+  for (let pid = holder(folder); pid; pid = holder(folder)) {
+    if (Date.now() > limit) process.kill(pid, "SIGKILL");
+    await sleep(50);
+  }
+  for (const name of LOCK_FILES) rmSync(join(folder, name), { force: true });
+  return folder;
+}
+
+/** The process that has the folder open; null also for a lock that a crash left behind. */
+function holder(folder: string) {
+  try {
+    const pid = Number(readlinkSync(join(folder, "SingletonLock")).split("-").at(-1));
+    // The number may belong to another program by now.
+    const isBrowser = readFileSync(`/proc/${pid}/cmdline`, "utf8").includes(`--user-data-dir=${folder}\0`);
+    return isBrowser ? pid : null;
+  } catch {
+    return null;
+  }
+}
