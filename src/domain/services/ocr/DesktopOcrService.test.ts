@@ -1,0 +1,90 @@
+import { cpSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { monitorEventLoopDelay } from "node:perf_hooks";
+import sharp from "sharp";
+import { expect, test } from "vitest";
+import { CONTRACT, drawPage } from "../../../../testing/drawPage.ts";
+import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
+import { resourcesBase } from "../../../platform/resourcesBase.ts";
+import { DesktopOcrService } from "./DesktopOcrService.ts";
+
+const ocr = new DesktopOcrService({ modelsFolder: join(resourcesBase(), "models", "ppocr") });
+
+/** How many single letters must be put in, taken out or replaced. */
+function editDistance(a: string, b: string) {
+  let distances = Array.from({ length: b.length + 1 }, (_, index) => index);
+  for (const [row, letter] of [...a].entries()) {
+    const next = [row + 1];
+    for (const [column, other] of [...b].entries()) {
+      const replaced = (distances[column] ?? 0) + (letter === other ? 0 : 1);
+      next.push(Math.min(replaced, (distances[column + 1] ?? 0) + 1, (next[column] ?? 0) + 1));
+    }
+    distances = next;
+  }
+  return distances.at(-1) ?? 0;
+}
+
+test("reads clean print in order, while the windows stay alive", { timeout: 30_000 }, async () => {
+  const path = join(temporaryFolder(), "page.png");
+  await drawPage(CONTRACT).png().toFile(path);
+  await ocr.ensureReady();
+
+  const delay = monitorEventLoopDelay({ resolution: 5 });
+  delay.enable();
+  const page = await ocr.recognizePageCached(path);
+  delay.disable();
+
+  const wrongCharacters = editDistance(page.text, CONTRACT.join("\n"));
+  expect(wrongCharacters / page.text.length).toBeLessThan(0.02);
+  expect(delay.max / 1e6).toBeLessThan(50);
+});
+
+test("reads a scan that is tinted, blurred, a little turned and lies on its side", {
+  timeout: 30_000,
+}, async () => {
+  const path = join(temporaryFolder(), "scan.jpg");
+  const colour = "#efe3c8";
+  const drawn = await drawPage(CONTRACT, { colour, ink: "#33302c" }).png().toBuffer();
+  const turned = await sharp(drawn).rotate(0.4, { background: colour }).blur(0.8).png().toBuffer();
+  await sharp(turned).rotate(-90).jpeg({ quality: 80 }).toFile(path);
+
+  const page = await ocr.recognizePageCached(path, 90);
+
+  const wrongCharacters = editDistance(page.text, CONTRACT.join("\n"));
+  expect(wrongCharacters / page.text.length).toBeLessThan(0.02);
+});
+
+test("keeps the eight pages asked for last; a page without text is no failure", async () => {
+  const blank = await sharp({ create: { width: 320, height: 32, channels: 3, background: "white" } })
+    .png()
+    .toBuffer();
+  const folder = temporaryFolder();
+  const paths = Array.from({ length: 9 }, (_, index) => join(folder, `${index}.png`));
+  const [oldest = "", second = "", ...others] = paths;
+  for (const path of paths) writeFileSync(path, blank);
+
+  const [first, same] = await Promise.all([ocr.recognizePageCached(oldest), ocr.recognizePageCached(oldest)]);
+  expect(first).toEqual({ text: "", lines: [], sharpness: 0, sharpnessZones: [0, 0, 0, 0] });
+  expect(same).toBe(first);
+
+  const evicted = await ocr.recognizePageCached(second);
+  for (const path of [...others.slice(0, 6), oldest, ...others.slice(6)]) await ocr.recognizePageCached(path);
+  expect(await ocr.recognizePageCached(oldest)).toBe(first);
+  expect(await ocr.recognizePageCached(second)).not.toBe(evicted);
+});
+
+test("a failure is an empty result that is not kept", { timeout: 30_000 }, async () => {
+  const folder = temporaryFolder();
+  const modelsFolder = join(folder, "models");
+  const path = join(folder, "page.png");
+  await drawPage(["Акт приёмки"]).png().toFile(path);
+  const withoutModels = new DesktopOcrService({ modelsFolder });
+  const failed = { text: "", lines: [], sharpness: null, sharpnessZones: null, failed: true };
+
+  expect(await withoutModels.recognizePageCached(path)).toEqual(failed);
+
+  cpSync(join(resourcesBase(), "models", "ppocr"), modelsFolder, { recursive: true });
+  expect((await withoutModels.recognizePageCached(path)).text).toBe("Акт приёмки");
+  writeFileSync(path, "no picture");
+  expect(await withoutModels.recognizePageCached(path)).toEqual(failed);
+});

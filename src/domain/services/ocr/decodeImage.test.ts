@@ -1,0 +1,74 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import sharp from "sharp";
+import { expect, test } from "vitest";
+import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
+import { decodeImageViaNativeImage, normalizedImageForDocument } from "./decodeImage.ts";
+
+/** A white picture with a red square in its upper left corner. */
+async function markedPicture({
+  width,
+  height,
+  orientation,
+}: {
+  width: number;
+  height: number;
+  orientation?: number;
+}) {
+  const mark = { width: 8, height: 8, channels: 3 as const, background: "red" };
+  const picture = sharp({ create: { width, height, channels: 3, background: "white" } })
+    .composite([{ input: { create: mark }, left: 0, top: 0 }])
+    .jpeg();
+  const path = join(temporaryFolder(), "picture.jpg");
+  await (orientation ? picture.withMetadata({ orientation }) : picture).toFile(path);
+  return path;
+}
+
+function cornerOfMark({ rgb, width, height }: { rgb: Uint8Array; width: number; height: number }) {
+  const greenAt = (x: number, y: number) => rgb[(y * width + x) * 3 + 1] ?? 0;
+  const corners = {
+    "upper left": greenAt(1, 1),
+    "upper right": greenAt(width - 2, 1),
+    "lower left": greenAt(1, height - 2),
+    "lower right": greenAt(width - 2, height - 2),
+  };
+  return Object.entries(corners).find(([, green]) => green < 128)?.[0];
+}
+
+test.each([
+  { width: 4800, height: 1200, orientation: 6, extraDeg: 0, size: [800, 3200], mark: "upper right" },
+  { width: 4800, height: 1200, orientation: 6, extraDeg: 90, size: [3200, 800], mark: "lower right" },
+  { width: 60, height: 40, orientation: 8, extraDeg: 0, size: [40, 60], mark: "lower left" },
+  { width: 60, height: 40, orientation: 2, extraDeg: 0, size: [60, 40], mark: "upper left" },
+  { width: 3201, height: 16, orientation: undefined, extraDeg: 180, size: [3200, 16], mark: "lower right" },
+])(
+  "$width×$height, orientation $orientation, turned by $extraDeg",
+  async ({ extraDeg, size, mark, ...picture }) => {
+    const path = await markedPicture(picture);
+
+    const decoded = await decodeImageViaNativeImage(path, extraDeg);
+    const normalized = await normalizedImageForDocument(path, extraDeg);
+
+    expect(decoded && [decoded.width, decoded.height, cornerOfMark(decoded)]).toEqual([...size, mark]);
+    const { data: rgb, info } = await sharp(normalized?.jpeg).raw().toBuffer({ resolveWithObject: true });
+    expect([info.width, info.height, cornerOfMark({ ...info, rgb })]).toEqual([...size, mark]);
+  },
+);
+
+test("print on a transparent ground stays readable", async () => {
+  const path = join(temporaryFolder(), "stamp.png");
+  const background = { r: 0, g: 0, b: 0, alpha: 0 };
+  await sharp({ create: { width: 2, height: 1, channels: 4, background } })
+    .png()
+    .toFile(path);
+
+  expect((await decodeImageViaNativeImage(path))?.rgb.every((value) => value === 255)).toBe(true);
+});
+
+test("a file that is no picture gives none", async () => {
+  const path = join(temporaryFolder(), "renamed.jpg");
+  writeFileSync(path, "%PDF-1.7");
+
+  expect(await decodeImageViaNativeImage(path)).toBeNull();
+  expect(await normalizedImageForDocument(path)).toBeNull();
+});
