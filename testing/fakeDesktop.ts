@@ -1,7 +1,8 @@
 import type { DesktopBridge } from "../shell/bridge/DesktopBridge.ts";
 
 /** What a command or a request gives: a value, a failure, or nothing for as long as the test runs. */
-export type FakeAnswer = { data?: unknown } | { error: string; name?: string } | { pending: true };
+export type FakeAnswer =
+  { data?: unknown; delayMs?: number } | { error: string; name?: string } | { pending: true };
 
 export type FakeDesktop = {
   /** By command ("tags.list") or by member of the bridge ("pickFiles"). A test may change them at any time. */
@@ -38,6 +39,7 @@ export function installFakeDesktop(answers: Record<string, FakeAnswer> = {}) {
     const given = fake.answers[name] ?? { data: otherwise };
     if ("pending" in given) return new Promise(() => {});
     if ("error" in given) throw Object.assign(new Error(given.error), { name: given.name ?? "Error" });
+    if ("delayMs" in given) await new Promise((done) => setTimeout(done, given.delayMs));
     return structuredClone(given.data);
   }
 

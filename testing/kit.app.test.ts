@@ -1,5 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { FakeAnswer } from "./fakeDesktop.ts";
 import { findAccessFaults, startPages } from "./startPages.ts";
 
 let pages: Awaited<ReturnType<typeof startPages>>;
@@ -153,4 +154,24 @@ test("the home button says so when the hub is already there", async () => {
   const page = await openKit("size=lg");
   await page.getByRole("button", { name: "На главную" }).click();
   await page.getByText("Вы уже на главной странице приложения с группами").waitFor();
+});
+
+test("a live list shows the newest answer and keeps it when a read fails", async () => {
+  const page = await openKit("size=lg");
+  const answer = (next: FakeAnswer) =>
+    page.evaluate((next) => {
+      window.fakeDesktop.answers.listGroups = next;
+      window.fakeDesktop.emit("onChatEvent", { kind: "groups-changed" });
+    }, next);
+  const list = page.getByRole("region", { name: "Группы" });
+
+  await answer({ data: [{ short_name: "old" }], delayMs: 200 });
+  await answer({ data: [{ short_name: "new" }] });
+  await list.getByText("new").waitFor();
+  await page.waitForTimeout(300);
+  expect(await list.getByRole("listitem").allTextContents()).toEqual(["new"]);
+
+  await answer({ error: "Группы не читаются" });
+  await list.getByRole("alert").waitFor();
+  expect(await list.getByRole("listitem").allTextContents()).toEqual(["new"]);
 });

@@ -25,7 +25,7 @@ export function ConfirmDialog({
   onConfirm,
   onCancel,
 }: Props) {
-  if (!open) return null;
+  if (open === false) return null;
   const cancel = () => onCancel?.();
   return (
     <ModalFrame

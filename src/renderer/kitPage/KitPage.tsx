@@ -27,8 +27,10 @@ import { PasswordField } from "../kit/PasswordField.tsx";
 import { RoleBadge } from "../kit/RoleBadge.tsx";
 import { SettingsSection } from "../kit/SettingsSection.tsx";
 import { Tip } from "../kit/Tip.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
 import { useModalDrag } from "../kit/useModalDrag.ts";
 import { useOpenInNewTab } from "../kit/useOpenInNewTab.tsx";
+import { callDomain } from "../lib/desktopBridge.ts";
 import { parseMarkdownBlocks } from "../lib/markdown.ts";
 import { State } from "./State.tsx";
 import { TabBarSample } from "./TabBarSample.tsx";
@@ -305,11 +307,34 @@ function Lists() {
           Список не загрузился: сервер не ответил вовремя.
         </EmptyState>
       </div>
+      <LiveList />
       <SettingsSection label="Резервные копии" notice="Копия создана">
         <p className="note">Папка копий: /home/anna/Documents/Korvan/backups</p>
       </SettingsSection>
       <SettingsSection label="Синхронизация" error="Синхронизация: приложение не ответило" loading />
     </Sample>
+  );
+}
+
+const readGroups = () => callDomain("listGroups");
+
+function LiveList() {
+  const { data: groups, error, reload } = useLiveData(readGroups, "groups-changed");
+  return (
+    <section aria-label="Группы">
+      {error && <ErrorLine>{error}</ErrorLine>}
+      {!groups && !error && <Loading rows={1} />}
+      {groups?.length === 0 && (
+        <EmptyState icon="users" action={<Button onClick={reload}>Прочитать ещё раз</Button>}>
+          Групп пока нет
+        </EmptyState>
+      )}
+      <ul>
+        {groups?.map((group) => (
+          <li key={group.short_name}>{group.short_name}</li>
+        ))}
+      </ul>
+    </section>
   );
 }
 

@@ -27,9 +27,14 @@ const GROUPS = [
   { short_name: "logistika", display_name: "Логистика" },
 ];
 
+/** `/kit.html?tabs=50` shows a full bar. */
 function firstTabs(): TabsState {
+  const count = Number(new URLSearchParams(location.search).get("tabs") ?? OPENED.length + 1);
   const hub = newHubTab();
-  const others = OPENED.map(([title, view]) => newTab({ kind: view.name, title, view }));
+  const others = Array.from({ length: count - 1 }, (_, index) => {
+    const [title, view] = OPENED[index % OPENED.length] ?? ["", { name: "feed" }];
+    return newTab({ kind: view.name, title, view });
+  });
   return { tabs: [hub, ...others], activeTabId: hub.id };
 }
 

@@ -4,7 +4,8 @@ import "../styles/fonts.css";
 import "../styles/tokens.css";
 import "../styles/base.css";
 
-installFakeDesktop();
+// A test brings its own.
+if (!("desktop" in window)) installFakeDesktop({ listGroups: { data: [] } });
 // The kit takes the bridge when it is loaded, so it may come only now.
 const { KitPage } = await import("./KitPage.tsx");
 

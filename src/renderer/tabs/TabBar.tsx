@@ -126,7 +126,7 @@ export function TabBar(props: Props) {
                 <span className="visually-hidden">Вкладка: </span>
                 <TabContent tab={tab}>
                   {tab.view.name === "dialogs" && tab.title && groupLabel && (
-                    <span className="tab-group ellipsis" aria-hidden="true">
+                    <span className="tab-group" aria-hidden="true">
                       {groupLabel}
                     </span>
                   )}

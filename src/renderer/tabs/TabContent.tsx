@@ -10,8 +10,8 @@ export function TabContent({ tab, children }: { tab: TabRecord; children?: React
   return (
     <>
       {tab.view.name === "hub" ? <BrandEye width={13} /> : icon && <Icon name={icon} size={13} />}
-      <span className="tab-name">
-        <span className="ellipsis">{tabLabel(tab)}</span>
+      <span className="ellipsis">
+        {tabLabel(tab)}
         {children}
       </span>
     </>
