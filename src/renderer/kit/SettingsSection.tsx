@@ -16,14 +16,20 @@ type Props = {
 export function SettingsSection({ label, notice, error, loading = false, children }: Props) {
   return (
     <section className="settings-section" aria-label={label}>
-      <h3>{label}</h3>
-      {notice && (
-        <p className="settings-notice" role="status">
-          {notice}
-        </p>
-      )}
+      <header className="settings-head">
+        <h3>{label}</h3>
+        {notice && <SettingsNotice>{notice}</SettingsNotice>}
+      </header>
       {error && <ErrorLine>{error}</ErrorLine>}
       {loading ? <p className="note">Загрузка…</p> : children}
     </section>
+  );
+}
+
+export function SettingsNotice({ children }: { children: ReactNode }) {
+  return (
+    <p className="settings-notice" role="status">
+      {children}
+    </p>
   );
 }

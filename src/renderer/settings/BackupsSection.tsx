@@ -1,0 +1,138 @@
+import { useState } from "react";
+import type { BackupEntry } from "../../domain/services/backup/BackupFolder.ts";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
+import { Button } from "../kit/controls/Button.tsx";
+import { useNotice } from "../kit/hooks/useNotice.ts";
+import { Icon } from "../kit/Icon.tsx";
+import { SettingsSection } from "../kit/SettingsSection.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { formatBackupDate } from "../lib/format.ts";
+import { BackupRow } from "./BackupRow.tsx";
+import "./BackupsSection.css";
+
+const readBackups = () => callDomain("backups.list", {});
+
+export function BackupsSection() {
+  const { data: listing, error, reload } = useLiveData(readBackups);
+  const [notice, setNotice] = useNotice();
+  const [busy, setBusy] = useState<"create" | "restore" | "delete" | null>(null);
+  const [question, setQuestion] = useState<{ about: "restore" | "delete"; backup: BackupEntry } | null>(null);
+  const [previewedUri, setPreviewedUri] = useState<string | null>(null);
+
+  async function create() {
+    setBusy("create");
+    try {
+      await callDomain("backups.create", {});
+      setNotice("Копия создана");
+      reload();
+    } catch (error) {
+      setNotice(`Не удалось создать копию: ${errorMessage(error)}`);
+    }
+    setBusy(null);
+  }
+
+  async function restore({ uri }: BackupEntry) {
+    setBusy("restore");
+    try {
+      await callDomain("backups.restore", { uri });
+      setQuestion(null);
+      // Busy for good: every window starts afresh in a moment.
+      setNotice("Копия восстановлена — приложение перезагружается…");
+    } catch (error) {
+      setNotice(`Не удалось восстановить: ${errorMessage(error)}`);
+      setBusy(null);
+    }
+  }
+
+  async function remove({ uri, fileName }: BackupEntry) {
+    setBusy("delete");
+    try {
+      await callDomain("backups.delete", { uri, fileName });
+      setQuestion(null);
+      setNotice("Копия удалена");
+      reload();
+    } catch (error) {
+      setNotice(`Не удалось удалить: ${errorMessage(error)}`);
+    }
+    setBusy(null);
+  }
+
+  return (
+    <SettingsSection
+      label="Резервные копии"
+      notice={notice}
+      error={error && `Копии: ${error}`}
+      loading={!listing}
+    >
+      {listing && (
+        <>
+          <p className="note">
+            Папка копий:{" "}
+            <span className="backups-folder" title={listing.dir}>
+              {listing.dir}
+            </span>
+          </p>
+          <div>
+            <Button
+              icon="plus"
+              busy={busy === "create"}
+              busyLabel="Создаём копию…"
+              disabled={busy !== null}
+              onClick={create}
+            >
+              Создать копию
+            </Button>
+          </div>
+          {listing.items.length === 0 ? (
+            <p className="note">Копий пока нет</p>
+          ) : (
+            <>
+              <ul className="backups">
+                {listing.items.map((backup) => (
+                  <BackupRow
+                    key={backup.uri}
+                    backup={backup}
+                    isPreviewed={backup.uri === previewedUri}
+                    isLocked={busy !== null}
+                    onPreview={() => setPreviewedUri((uri) => (uri === backup.uri ? null : backup.uri))}
+                    onRestore={() => setQuestion({ about: "restore", backup })}
+                    onDelete={() => setQuestion({ about: "delete", backup })}
+                  />
+                ))}
+              </ul>
+              <p className="backups-hint note">
+                <Icon name="info" size={14} />
+                Перед восстановлением приложение само сохранит текущее состояние отдельной копией
+              </p>
+            </>
+          )}
+        </>
+      )}
+      {question?.about === "restore" && (
+        <ConfirmDialog
+          title="Восстановить из копии?"
+          text={`Копия от ${formatBackupDate(question.backup.date)}. Текущие данные будут заменены (сначала создастся страховочная копия). После восстановления приложение перезагрузится.`}
+          confirmLabel="Восстановить"
+          busyLabel="Восстанавливаем…"
+          busy={busy === "restore"}
+          tone="accent"
+          onConfirm={() => restore(question.backup)}
+          onCancel={() => setQuestion(null)}
+        />
+      )}
+      {question?.about === "delete" && (
+        <ConfirmDialog
+          title="Удалить копию?"
+          text={`Копия от ${formatBackupDate(question.backup.date)} будет удалена безвозвратно.`}
+          confirmLabel="Удалить"
+          busyLabel="Удаляем…"
+          busy={busy === "delete"}
+          onConfirm={() => remove(question.backup)}
+          onCancel={() => setQuestion(null)}
+        />
+      )}
+    </SettingsSection>
+  );
+}
