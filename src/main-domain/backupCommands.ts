@@ -14,7 +14,7 @@ import {
   host,
   preferences,
 } from "./services.ts";
-import { announceGroupsChanged } from "./sinks.ts";
+import { announceRestoredData } from "./sinks.ts";
 
 type BackupRef = { uri?: string; fileName?: string } | null | undefined;
 
@@ -47,7 +47,7 @@ export async function backupsRestore(payload: BackupRef) {
   if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
   const result = await backupRestore.restoreFromBackup(payload.uri);
   await preferences.setLastRestoreAt(Date.now());
-  announceGroupsChanged();
+  announceRestoredData();
   return result;
 }
 

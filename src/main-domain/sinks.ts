@@ -113,5 +113,10 @@ export function announceGroupsChanged() {
   withWindowGroup(null, () => emitChatEvent("groups-changed"));
 }
 
+/** Every window starts afresh: the rows that it shows were replaced under it. */
+export function announceRestoredData() {
+  withWindowGroup(null, () => emitChatEvent("data-restored"));
+}
+
 export const shortcutsTransport = () => installed.shortcutsTransport;
 export const fullScreenSwitch = () => installed.fullScreenSwitch;

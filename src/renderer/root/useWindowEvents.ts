@@ -26,6 +26,7 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Parts, 
       onChatEvent(({ kind }) => {
         // The window goes on with the groups that it knows.
         if (kind === "groups-changed") session.followGroups().catch(() => {});
+        if (kind === "data-restored") startAfresh();
       }),
       onDeepLink(links.openLink),
       onOpenConferenceLink(links.joinConference),
@@ -53,6 +54,13 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Parts, 
     window.addEventListener("keydown", reloadByKey);
     return () => window.removeEventListener("keydown", reloadByKey);
   }, [navigation]);
+}
+
+/** The numbers on the screen may belong to other rows now, so nothing may be changed with them any more. */
+function startAfresh() {
+  document.body.inert = true;
+  // Time to read that the data was restored.
+  setTimeout(() => location.reload(), 1500);
 }
 
 /** Tries again from time to time and whenever the user comes back to the window. */
