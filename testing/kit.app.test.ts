@@ -63,6 +63,9 @@ test("a busy question stays until its cross is used", async () => {
   await page.keyboard.press("Escape");
   await page.mouse.click(20, 400);
   expect(await dialog(page).getByRole("button", { name: "Удаляем…" }).isDisabled()).toBe(true);
+  // A click beside the dialog, or a button that is disabled now, leaves nothing focused.
+  await page.keyboard.press("Tab");
+  expect(await dialog(page).evaluate((box) => box.contains(document.activeElement))).toBe(true);
   await dialog(page).getByRole("button", { name: "Закрыть" }).click();
   expect(await dialog(page).count()).toBe(0);
 });

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from "react";
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { Icon, type IconName } from "./Icon.tsx";
 import { pageSize, toPagePixels } from "./pagePixels.ts";
@@ -19,22 +19,25 @@ const MARGIN = 8;
 
 export function ContextMenu({ x, y, items, onClose }: Props) {
   const menuRef = useRef<HTMLDivElement>(null);
-  const close = useEffectEvent(onClose);
+  const [focusedBefore] = useState(() => document.activeElement);
 
+  /** Gives the focus back first: what an item opens must find it where the menu did. */
+  function close() {
+    if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
+    onClose();
+  }
+
+  const onEscape = useEffectEvent(close);
   useEffect(() => {
-    const focusedBefore = document.activeElement;
     menuRef.current?.focus();
-    const closeOnEscape = (event: globalThis.KeyboardEvent) => {
+    const listen = (event: globalThis.KeyboardEvent) => {
       if (event.key !== "Escape") return;
       // The menu is on top: what lies under it stays open.
       event.stopPropagation();
-      close();
+      onEscape();
     };
-    window.addEventListener("keydown", closeOnEscape, { capture: true });
-    return () => {
-      window.removeEventListener("keydown", closeOnEscape, { capture: true });
-      if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
-    };
+    window.addEventListener("keydown", listen, { capture: true });
+    return () => window.removeEventListener("keydown", listen, { capture: true });
   }, []);
 
   if (items.length === 0) return null;
@@ -49,12 +52,12 @@ export function ContextMenu({ x, y, items, onClose }: Props) {
       className="menu-backdrop"
       onClick={(event) => {
         event.stopPropagation();
-        onClose();
+        close();
       }}
       onContextMenu={(event) => {
         event.preventDefault();
         event.stopPropagation();
-        onClose();
+        close();
       }}
       onPointerDown={(event) => event.stopPropagation()}
       onMouseDown={(event) => event.stopPropagation()}
@@ -77,7 +80,7 @@ export function ContextMenu({ x, y, items, onClose }: Props) {
             className={danger ? "danger" : undefined}
             disabled={disabled}
             onClick={() => {
-              onClose();
+              close();
               onSelect?.();
             }}
           >

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "./controls/IconButton.tsx";
 import { type ModalDrag, modalDragStyle } from "./useModalDrag.ts";
 import { useWindowKey } from "./useWindowKey.ts";
@@ -56,7 +56,8 @@ export function ModalFrame({
   const pressBeganOnOverlay = useRef(false);
   const [focusedBefore] = useState(() => document.activeElement);
 
-  useEffect(() => {
+  // Before the page is drawn: a dialog that takes another's place then finds the focus given back, not taken.
+  useLayoutEffect(() => {
     const box = boxRef.current;
     if (!box?.contains(document.activeElement)) box?.focus();
     return () => {
@@ -64,11 +65,20 @@ export function ModalFrame({
     };
   }, [boxRef, focusedBefore]);
 
+  // The dialog of a tab in the background is still mounted, but not meant.
+  const isShown = () => boxRef.current?.checkVisibility() ?? false;
+
   useWindowKey("Escape", (event) => {
-    // The dialog of a tab in the background is still mounted, but not meant.
-    if (!onClose || !closeOnEscape || busy || !boxRef.current?.checkVisibility()) return;
+    if (!onClose || !closeOnEscape || busy || !isShown()) return;
     event.preventDefault();
     onClose();
+  });
+
+  // A button that disables itself loses the focus, and Tab would lead on behind the dialog.
+  useWindowKey("Tab", (event) => {
+    if (document.activeElement !== document.body || !isShown()) return;
+    event.preventDefault();
+    boxRef.current?.focus();
   });
 
   const content = (
