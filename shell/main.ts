@@ -62,9 +62,8 @@ if (hasSwitch(commandLine, "--apply-update")) {
   shell.exit(1);
 }
 
-const isFirstStart = takeSingleInstanceLock(shell);
 lifecycleLog(`startup: v${version} build ${buildInfo.build ?? "?"} (${platform})`);
-if (!isFirstStart) shell.exit(0);
+if (!takeSingleInstanceLock(shell)) shell.exit(0);
 
 registerDeepLinks(shell);
 shell.on("all-windows-closed", () => {

@@ -1,4 +1,4 @@
-import type { PageTransport } from "../desktop/pageScripts.ts";
+import type { PageTransport } from "../desktop/page/messages.ts";
 import { CHANNELS } from "./channels.ts";
 import type { DesktopBridge, DomainReply } from "./DesktopBridge.ts";
 
