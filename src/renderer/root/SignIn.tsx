@@ -2,6 +2,7 @@ import { Notice } from "../kit/controls/Notice.tsx";
 import { LoginScreen } from "../signIn/LoginScreen.tsx";
 import type { Session } from "./createSession.ts";
 import type { Workspace } from "./workspace.ts";
+import "./SignIn.css";
 
 type Props = { session: Session; workspace: Workspace };
 

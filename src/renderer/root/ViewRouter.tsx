@@ -1,6 +1,7 @@
 import { memo, useEffect } from "react";
 import type { ViewName } from "../../domain/utils/tabView.ts";
 import { HubScreen } from "../hub/HubScreen.tsx";
+import { ProfileScreen } from "../profile/ProfileScreen.tsx";
 import {
   ArticlesScreen,
   ConferencesScreen,
@@ -10,12 +11,11 @@ import {
   DocumentsScreen,
   FeedScreen,
   MyDocumentsScreen,
-  ProfileScreen,
   TagsScreen,
-  UsersScreen,
 } from "../screens.tsx";
 import { viewLabel } from "../tabs/labels.ts";
 import type { TabRecord } from "../tabs/model.ts";
+import { UsersScreen } from "../users/UsersScreen.tsx";
 import type { Navigation } from "./createNavigation.ts";
 import type { TextSize, Theme } from "./useAppearance.ts";
 import type { Group, User } from "./workspace.ts";

@@ -1,64 +1,60 @@
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useLayoutEffect, useState } from "react";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
+import { readLocal, writeLocal } from "../lib/localStore.ts";
 
 export type Theme = Answer<"theme.get">["theme"];
 export type TextSize = Answer<"textSize.get">["textSize"];
+type Look = { theme?: Theme; textSize?: TextSize };
+
+const LAST_LOOK = "korvan_last_look";
+const DARK_SYSTEM = matchMedia("(prefers-color-scheme: dark)");
 
 /** Theme and text size of the page, as the user chose them. */
 export function useAppearance() {
-  const [theme, setTheme] = useState<Theme>("light");
-  const [textSize, setTextSize] = useState<TextSize>("lg");
-
-  const showTheme = useCallback((chosen: Theme) => {
-    setTheme(chosen);
-    applyTheme(chosen);
-  }, []);
-  const showTextSize = useCallback((chosen: TextSize) => {
-    setTextSize(chosen);
-    document.documentElement.dataset.textSize = chosen;
-  }, []);
+  // The stored choice comes late at a cold start, and the splash must not change its looks then.
+  const [look, setLook] = useState(readLastLook);
+  const { theme, textSize } = look;
 
   useEffect(() => {
+    const take = (answer: Look) => setLook((old) => ({ ...old, ...answer }));
     // Without an answer the page stays as it is.
-    callDomain("theme.get", {}).then(
-      ({ theme }) => showTheme(theme),
-      () => {},
-    );
-    callDomain("textSize.get", {}).then(
-      ({ textSize }) => showTextSize(textSize),
-      () => {},
-    );
-  }, [showTheme, showTextSize]);
+    callDomain("theme.get", {}).then(take, () => {});
+    callDomain("textSize.get", {}).then(take, () => {});
+  }, []);
 
-  useEffect(() => {
-    if (theme !== "system") return;
-    const follow = () => applyTheme(theme);
-    DARK_SYSTEM.addEventListener("change", follow);
-    return () => DARK_SYSTEM.removeEventListener("change", follow);
+  useLayoutEffect(() => {
+    if (textSize) document.documentElement.dataset.textSize = textSize;
+    writeLocal(LAST_LOOK, JSON.stringify({ theme, textSize }));
+  }, [theme, textSize]);
+
+  useLayoutEffect(() => {
+    if (!theme) return;
+    const apply = () => {
+      const isDark = theme === "dark" || (theme === "system" && DARK_SYSTEM.matches);
+      document.documentElement.dataset.theme = isDark ? "dark" : "light";
+    };
+    apply();
+    DARK_SYSTEM.addEventListener("change", apply);
+    return () => DARK_SYSTEM.removeEventListener("change", apply);
   }, [theme]);
 
-  const onSetTheme = useCallback(
-    (chosen: Theme) => {
-      showTheme(chosen);
-      // The choice holds in this window even when it cannot be stored.
-      callDomain("theme.set", { theme: chosen }).catch(() => {});
-    },
-    [showTheme],
-  );
-  const onSetTextSize = useCallback(
-    (chosen: TextSize) => {
-      showTextSize(chosen);
-      callDomain("textSize.set", { textSize: chosen }).catch(() => {});
-    },
-    [showTextSize],
-  );
+  // What cannot be stored still holds in this window.
+  const onSetTheme = useCallback((theme: Theme) => {
+    setLook((old) => ({ ...old, theme }));
+    callDomain("theme.set", { theme }).catch(() => {});
+  }, []);
+  const onSetTextSize = useCallback((textSize: TextSize) => {
+    setLook((old) => ({ ...old, textSize }));
+    callDomain("textSize.set", { textSize }).catch(() => {});
+  }, []);
 
-  return { theme, textSize, onSetTheme, onSetTextSize };
+  return { theme: theme ?? "light", textSize: textSize ?? "lg", onSetTheme, onSetTextSize };
 }
 
-const DARK_SYSTEM = matchMedia("(prefers-color-scheme: dark)");
-
-function applyTheme(theme: Theme) {
-  const isDark = theme === "dark" || (theme === "system" && DARK_SYSTEM.matches);
-  document.documentElement.dataset.theme = isDark ? "dark" : "light";
+function readLastLook(): Look {
+  try {
+    return JSON.parse(readLocal(LAST_LOOK) ?? "{}");
+  } catch {
+    return {};
+  }
 }

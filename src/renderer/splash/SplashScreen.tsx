@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useState } from "react";
 import { BrandEye } from "../kit/BrandEye.tsx";
-import { CoreCanvas } from "../kit/CoreCanvas.tsx";
+import { CoreOrb } from "../kit/CoreOrb.tsx";
 import { line } from "../lib/desktopBridge.ts";
 import { isStaticSplash } from "./isStaticSplash.ts";
 import "./SplashScreen.css";
@@ -33,15 +33,7 @@ export function SplashScreen({ phase = "Пробуждаем ядро…", leavi
   });
   return (
     <div className={["splash", isStill ? "still" : hasStarted && "started"].filter(Boolean).join(" ")}>
-      {!isStatic && (
-        <CoreCanvas
-          size={190}
-          scale={0.8}
-          intensity={0.95}
-          rampMs={1200}
-          style={{ width: 200, height: 200 }}
-        />
-      )}
+      {!isStatic && <CoreOrb size={200} rampMs={1200} />}
       <div className="splash-lockup" role="img" aria-label="Korvan">
         {LETTERS.map((letter, index) => (
           <span key={letter} style={entrance(index)}>

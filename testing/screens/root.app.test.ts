@@ -1,0 +1,193 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import type { FakeAnswer } from "../fakeDesktop.ts";
+import { startPages } from "../startPages.ts";
+
+let pages: Awaited<ReturnType<typeof startPages>>;
+beforeAll(async () => {
+  pages = await startPages();
+});
+afterAll(() => pages.close());
+
+/** What the main process says while a group is active; each has a user of its own. */
+function status(active: string | null, connected = ["sales", "logistika"]): FakeAnswer {
+  const groups = connected.map((short_name) => ({
+    short_name,
+    display_name: short_name,
+    email: "anna@example.org",
+    has_password: true,
+    is_active: short_name === active,
+    user_id_on_server: 1,
+    user_name: `Анна из ${short_name}`,
+    user_is_admin: 0,
+    user_role: "Редактор",
+  }));
+  const cachedUser = { id: 1, name: `Анна из ${active}`, email: null, is_admin: false, role: "Редактор" };
+  return { data: { groups, hasCookie: true, cachedUser: active && cachedUser } };
+}
+
+const popout = (view: object, group: string) =>
+  `/#korvan-tab=${encodeURIComponent(JSON.stringify(view))}&korvan-group=${group}`;
+
+async function openWindow(answers: Record<string, FakeAnswer> = {}, path = "/") {
+  const page = await pages.open(path, {
+    answers: {
+      authStatus: status("sales"),
+      "theme.get": { data: { theme: "light" } },
+      "textSize.get": { data: { textSize: "lg" } },
+      "backups.checkRecovery": { data: {} },
+      "push.notificationsUnread": { data: {} },
+      "updates.getState": { data: {} },
+      "docs.countsByGroup": { data: {} },
+      ...answers,
+    },
+  });
+  // Its living core goes on drawing otherwise, and slows the next test down.
+  onTestFinished(() => page.close());
+  return page;
+}
+
+const answer = (page: Page, answers: Record<string, FakeAnswer>) =>
+  page.evaluate((given) => void Object.assign(window.fakeDesktop.answers, given), answers);
+const emit = (
+  page: Page,
+  member: "onChatEvent" | "onDeepLink" | "onTabsReturn" | "onPushEvent",
+  event: unknown,
+) => page.evaluate(([name, value]) => window.fakeDesktop.emit(name, value), [member, event] as const);
+const calls = (page: Page, name: string) =>
+  page.evaluate((wanted) => window.fakeDesktop.calls.filter((call) => call.name === wanted).length, name);
+
+const CLOSE = "Закрыть вкладку: ";
+const tabs = (page: Page) =>
+  page
+    .locator(`[aria-label^="${CLOSE}"]`)
+    .evaluateAll((buttons, prefix) => buttons.map((button) => button.ariaLabel?.slice(prefix.length)), CLOSE);
+const sectionButton = (page: Page, name: string) =>
+  page.getByRole("navigation", { name: "Разделы активной группы" }).getByRole("button", { name });
+
+async function switchGroup(page: Page, group: string) {
+  await page.getByRole("button", { name: /^(sales|logistika)$/ }).click();
+  await page.getByRole("menuitem", { name: group }).click();
+}
+
+test("each group has its own tabs, and its name and user come with them", async () => {
+  const page = await openWindow();
+  await sectionButton(page, "Документы").click();
+  expect(await tabs(page)).toEqual(["Главная", "Документы"]);
+
+  await answer(page, { authStatus: status("logistika") });
+  await switchGroup(page, "logistika");
+  await page.getByText("Анна из logistika").waitFor();
+  expect(await tabs(page)).toEqual(["Главная"]);
+  expect(await page.title()).toBe("Korvan — logistika — Главная");
+
+  // This time another window makes the change.
+  await answer(page, { authStatus: status("sales") });
+  await emit(page, "onChatEvent", { kind: "groups-changed" });
+  await page.getByRole("button", { name: "sales" }).waitFor();
+  expect(await tabs(page)).toEqual(["Главная", "Документы"]);
+  expect(await page.title()).toBe("Korvan — sales — Документы");
+  expect(await calls(page, "loginActive")).toBe(0);
+});
+
+test("while a switch runs the old screens take no input; a failed one gives them back", async () => {
+  const page = await openWindow({ switchGroup: { pending: true } });
+  await page.getByRole("button", { name: /logistika · anna@example.org/ }).click();
+  expect(await page.locator("[inert]").count()).toBe(1);
+
+  const other = await openWindow({ switchGroup: { error: "Группа не подключена" } });
+  await switchGroup(other, "logistika");
+  await expect.poll(() => calls(other, "switchGroup")).toBe(1);
+  expect(await other.locator("[inert]").count()).toBe(0);
+  expect(await other.title()).toBe("Korvan — sales — Главная");
+});
+
+test("a window whose group is gone shows that and none of its screens", async () => {
+  const page = await openWindow(
+    { loginActive: { data: { user: null } } },
+    popout({ name: "documents" }, "logistika"),
+  );
+  await page.getByText("Раздел «Документы»").waitFor();
+  expect(await calls(page, "loginActive")).toBe(1);
+
+  await answer(page, { authStatus: status("sales", ["sales"]) });
+  await emit(page, "onChatEvent", { kind: "groups-changed" });
+  await page.getByRole("heading", { name: "Группа «logistika» отключена" }).waitFor();
+  expect(await page.getByText("Раздел «Документы»").count()).toBe(0);
+});
+
+test("tabs of another group never come to the one that is shown", async () => {
+  const page = await openWindow({ switchGroup: { error: "Группа не подключена" } });
+  await sectionButton(page, "Документы").waitFor();
+  const returned = [{ view: { name: "document", documentId: 5 }, title: "Договор" }];
+  await emit(page, "onTabsReturn", { items: returned, group: "logistika" });
+  await emit(page, "onTabsReturn", { items: returned, group: "forgotten" });
+  await emit(page, "onDeepLink", "korvan://chat?dialogId=5&group=logistika");
+  // Nothing of a dialog: only the section.
+  await page.getByText("Раздел «AI-помощник»").waitFor();
+  expect(await tabs(page)).toEqual(["Чаты"]);
+  expect(await calls(page, "chat.getDialogs")).toBe(0);
+
+  await answer(page, { authStatus: status("logistika"), switchGroup: { data: true } });
+  await switchGroup(page, "logistika");
+  await expect.poll(() => tabs(page)).toEqual(["Главная", "Договор"]);
+});
+
+test("a notification marks the tabs in the background that it concerns, in its own group alone", async () => {
+  const page = await openWindow();
+  await sectionButton(page, "Документы").click();
+  await page.getByRole("button", { name: "На главную" }).click();
+  const push = (group: string) =>
+    emit(page, "onPushEvent", {
+      kind: "message",
+      body: JSON.stringify({ message: "Готов", category: "documents", group }),
+    });
+  await push("logistika");
+  await push("sales");
+  const news = page.getByTitle("Новые уведомления");
+  expect(await news.allTextContents()).toEqual(["1"]);
+  await page.getByRole("button", { name: "Вкладка: Документы" }).click();
+  expect(await news.count()).toBe(0);
+});
+
+test("a start that failed says why and goes on when the user comes back", async () => {
+  const page = await openWindow({ authStatus: { error: "Диск переполнен" } });
+  await page.getByText("Диск переполнен").waitFor();
+  await page.getByRole("heading", { name: "Первое подключение" }).waitFor();
+  await answer(page, { authStatus: status("sales") });
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await page.getByRole("heading", { name: "Ваши группы" }).waitFor();
+  expect(await page.getByText("Диск переполнен").count()).toBe(0);
+});
+
+test("links wait for the sign-in, and the last one is followed", async () => {
+  const page = await openWindow();
+  await emit(page, "onDeepLink", "korvan://connect?g=archive");
+  expect(await page.getByLabel("Ссылка группы или имя").inputValue()).toBe("archive");
+  await emit(page, "onDeepLink", "korvan://documents");
+  await emit(page, "onDeepLink", "korvan://chat?dialogId=9");
+
+  // The local id 9 belongs to another dialog than the server's.
+  const dialogs = [
+    { id: 9, server_id: 4 },
+    { id: 3, server_id: 9 },
+  ];
+  await answer(page, {
+    "chat.getDialogs": { data: dialogs },
+    livePopoutTabs: {
+      data: { ok: true, items: [{ windowId: 2, title: "Отпуск", view: { name: "dialogs", dialogId: "3" } }] },
+    },
+  });
+  await page.getByRole("button", { name: "Назад к группам" }).click();
+  await page.getByText("Эта страница уже открыта в отдельном окне приложения («Отпуск»).").waitFor();
+  await page.getByRole("button", { name: "Открыть здесь" }).click();
+  expect(await tabs(page)).toEqual(["Чаты"]);
+});
+
+test("the choice of the system decides the theme only when the user left it to the system", async () => {
+  const page = await openWindow({ "theme.get": { data: { theme: "system" } } });
+  const theme = () => page.evaluate(() => document.documentElement.dataset.theme);
+  await expect.poll(theme).toBe("light");
+  await page.emulateMedia({ colorScheme: "dark" });
+  await expect.poll(theme).toBe("dark");
+});
