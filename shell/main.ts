@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { enableCompileCache } from "node:module";
 import { dirname, join } from "node:path";
 import { diagFileLog, setDiagLogFolder } from "../src/domain/services/diagFileLog.ts";
 import { bridgeScript } from "./bridge/bridgeScript.ts";
@@ -81,6 +82,8 @@ welcomeSecondStarts(shell, windows, openApplication().catch(giveUp));
 async function openApplication() {
   setRuntimeDirs(shell);
   setRuntimeFacts(shell, buildInfo);
+  // Halves the time that the domain layer needs to load, from the second start on.
+  enableCompileCache(join(shell.folder("userData"), "compile-cache"));
   // The domain layer reads the folders while it loads, and it loads while the desktop gets ready.
   const [{ connectDomain }] = await Promise.all([import("./connectDomain.ts"), shell.whenReady()]);
 
@@ -91,6 +94,11 @@ async function openApplication() {
   installBadgeChannel(shell);
   installFilePicker(shell, windows);
 
+  // From here on people write in the windows: a fault somewhere must not take them all down.
+  process.on("uncaughtException", (error) => {
+    console.error("[main] uncaught:", error);
+    lifecycleLog(`uncaught: ${error?.stack ?? error}`);
+  });
   const mainWindow = createWindow(shell, windows);
   if (coldDeeplink) openLinkWhenLoaded(mainWindow, coldDeeplink);
   shell.on("reopen", () => {
