@@ -81,12 +81,12 @@ welcomeSecondStarts(shell, windows, openApplication().catch(giveUp));
 /** Everything that a page relies on stands before the first window opens. */
 async function openApplication() {
   setRuntimeDirs(shell);
-  setRuntimeFacts(shell, buildInfo);
   // Halves the time that the domain layer needs to load, from the second start on.
   enableCompileCache(join(shell.folder("userData"), "compile-cache"));
   // The domain layer reads the folders while it loads, and it loads while the desktop gets ready.
   const [{ connectDomain }] = await Promise.all([import("./connectDomain.ts"), shell.whenReady()]);
 
+  setRuntimeFacts(shell, buildInfo);
   buildAppMenu(shell, buildInfo.build);
   // Speech, push notifications, conference rooms and updates are connected here as well, once they exist.
   const dispatch = connectDomain(shell, windows);

@@ -70,7 +70,7 @@ export type ProcessFacts = {
   readonly executable: string;
   readonly applicationFolder: string;
   readonly resourcesFolder: string;
-  /** Version texts by component name, for the pages. */
+  /** Version texts by component name; "chromium" is known once the desktop is ready. */
   readonly versions: Readonly<Record<string, string>>;
 };
 

@@ -42,6 +42,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   const events = new Events<ShellEvents>();
   const channels = new Channels();
   const switches: string[] = [];
+  const versions: Record<string, string> = { node: process.versions.node };
   const lock = createSingleInstanceLock({
     userDataFolder,
     secret: () => (encryption.isAvailable() ? encryption.key().toString("hex") : ""),
@@ -78,6 +79,8 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       isHeadless,
       switches: [...switches, ...(process.env.KORVAN_BROWSER_SWITCHES?.split(" ") ?? [])],
     });
+    const { product } = await browser.pipe.browser.call("Browser.getVersion");
+    versions.chromium = product.replace(/^.*\//, "");
     browser.onCrash((crash) => {
       for (const window of windows) window.pageCrashed(crash);
     });
@@ -162,7 +165,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       executable,
       applicationFolder,
       resourcesFolder,
-      versions: { node: process.versions.node },
+      versions,
     },
     encryption,
     clipboard,
