@@ -1,18 +1,25 @@
 import { callConnection } from "./callGroup.ts";
 import { initDomain } from "./initDomain.ts";
 import { groupCredentials, savrionClient } from "./services.ts";
+import { announceGroupsChanged } from "./sinks.ts";
 
 export async function profileGet() {
   await initDomain();
   return savrionClient.getProfile();
 }
 
-/** A new e-mail also goes into the stored connection, which would otherwise fail at its next sign-in. */
+/** The stored connection follows: with the old e-mail its next sign-in would fail. */
 export async function profileUpdate({ name, email }: { name?: string; email?: string }) {
   await initDomain();
   const answer = await savrionClient.updateProfile({ name, email });
   const connection = await callConnection();
-  if (connection && email) await groupCredentials.upsert(connection.short_name, { email });
+  if (connection) {
+    await groupCredentials.update(connection.short_name, {
+      ...(name !== undefined && { user_name: name }),
+      ...(email && { email }),
+    });
+    announceGroupsChanged();
+  }
   return answer;
 }
 

@@ -13,8 +13,6 @@ export const ArticlesScreen = screenToCome("Статьи");
 export const FeedScreen = screenToCome("Что нового");
 export const ConferencesScreen = screenToCome("Видеоконференции");
 export const ConferenceTab = screenToCome("Видеоконференция");
-export const UsersScreen = screenToCome("Пользователи");
-export const ProfileScreen = screenToCome("Профиль");
 
 export const GraphInfoModal = modalToCome("Граф знаний");
 export const NotificationsModal = modalToCome("Уведомления");

@@ -6,6 +6,7 @@ type Props = Omit<ComponentProps<"button">, "className"> & {
   tone?: "normal" | "accent" | "danger" | "ghost" | "ghost-danger";
   small?: boolean;
   icon?: IconName;
+  iconSize?: number;
   /** Disables the button and shows that its work is running. */
   busy?: boolean;
   /** What the button says while busy; without it, its label followed by "…". */
@@ -16,6 +17,7 @@ export function Button({
   tone = "normal",
   small = false,
   icon,
+  iconSize = 14,
   busy = false,
   busyLabel,
   disabled,
@@ -33,7 +35,7 @@ export function Button({
       {busy ? (
         <Icon name="loaderCircle" size={14} className="spin" />
       ) : (
-        icon && <Icon name={icon} size={14} />
+        icon && <Icon name={icon} size={iconSize} />
       )}
       <span className="ellipsis">{busy ? (busyLabel ?? <>{children}…</>) : children}</span>
     </button>

@@ -1,0 +1,25 @@
+import type { ReactNode } from "react";
+import { Button } from "../kit/controls/Button.tsx";
+import "./ScreenHeader.css";
+
+type Props = {
+  title: string;
+  onBack: () => void;
+  backLabel?: string;
+  /** What leads on from here. */
+  children: ReactNode;
+};
+
+export function ScreenHeader({ title, onBack, backLabel = "Группы", children }: Props) {
+  return (
+    <header className="screen-head">
+      <div className="screen-title">
+        <Button tone="ghost" icon="chevronLeft" iconSize={16} onClick={onBack}>
+          {backLabel}
+        </Button>
+        <h1>{title}</h1>
+      </div>
+      {children}
+    </header>
+  );
+}

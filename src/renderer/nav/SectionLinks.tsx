@@ -1,0 +1,38 @@
+import { Button } from "../kit/controls/Button.tsx";
+import { useOpenInNewTab } from "../kit/useOpenInNewTab.tsx";
+import type { OpenViewTab } from "./OpenViewTab.ts";
+
+export type SectionLinksProps = {
+  onOpenDocuments: () => void;
+  onOpenConferences: () => void;
+  onOpenTags: () => void;
+  onOpenArticles: () => void;
+  openViewTab?: OpenViewTab;
+};
+
+/** The ways to the sections, each in this tab or in a new one in the background. */
+export function SectionLinks(props: SectionLinksProps) {
+  const { openViewTab } = props;
+  const { attach, menuNode } = useOpenInNewTab();
+  const sections = [
+    { name: "documents", label: "Документы", onOpen: props.onOpenDocuments },
+    { name: "conferences", label: "Видеоконференции", onOpen: props.onOpenConferences },
+    { name: "tags", label: "Теги", onOpen: props.onOpenTags },
+    { name: "articles", label: "Статьи", onOpen: props.onOpenArticles },
+  ] as const;
+
+  return (
+    <nav className="section-links" aria-label="Разделы">
+      {sections.map(({ name, label, onOpen }) => (
+        <Button
+          key={name}
+          tone="ghost"
+          {...attach(onOpen, openViewTab && ((options) => openViewTab({ name }, options)))}
+        >
+          {label}
+        </Button>
+      ))}
+      {menuNode}
+    </nav>
+  );
+}

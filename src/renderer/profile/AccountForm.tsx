@@ -1,0 +1,43 @@
+import { Button } from "../kit/controls/Button.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { Field, TextInput } from "../kit/controls/Field.tsx";
+import { EmailField } from "../kit/EmailField.tsx";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { useFields } from "../signIn/useFields.ts";
+import { useSubmit } from "../signIn/useSubmit.ts";
+
+export type AccountFields = { name: string; email: string };
+
+type Props = AccountFields & { onSaved: (fields: AccountFields) => void; onCancel: () => void };
+
+export function AccountForm({ name, email, onSaved, onCancel }: Props) {
+  const { values, field } = useFields({ name, email });
+  const { isBusy, error, submit } = useSubmit(async () => {
+    await callDomain("profile.update", values);
+    onSaved(values);
+  });
+
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        submit();
+      }}
+    >
+      <h3>Имя и email</h3>
+      <Field label="Имя">
+        <TextInput {...field("name")} placeholder="Анна Иванова" autoFocus />
+      </Field>
+      <EmailField {...field("email")} />
+      {error && <ErrorLine>{error}</ErrorLine>}
+      <div className="profile-actions">
+        <Button type="submit" tone="accent" busy={isBusy} busyLabel="Сохраняем…">
+          Сохранить
+        </Button>
+        <Button disabled={isBusy} onClick={onCancel}>
+          Отмена
+        </Button>
+      </div>
+    </form>
+  );
+}

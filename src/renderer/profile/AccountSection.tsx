@@ -1,0 +1,80 @@
+import { useState } from "react";
+import type { ServiceUser } from "../../domain/services/client/users.ts";
+import { Button } from "../kit/controls/Button.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { formatRuDate } from "../lib/format.ts";
+import { type AccountFields, AccountForm } from "./AccountForm.tsx";
+import { ProfileSection } from "./ProfileSection.tsx";
+import { roleLabel } from "./personText.ts";
+
+type Props = {
+  user: ServiceUser | undefined;
+  error: string | null;
+  onSaved: (fields: AccountFields) => void;
+};
+
+export function AccountSection({ user, error, onSaved }: Props) {
+  return (
+    <ProfileSection title="Информация о пользователе" subtitle="Только чтение">
+      {error ? (
+        <ErrorLine>{error}</ErrorLine>
+      ) : user ? (
+        <Account user={user} onSaved={onSaved} />
+      ) : (
+        <p className="note">Загрузка…</p>
+      )}
+    </ProfileSection>
+  );
+}
+
+function Account({ user, onSaved }: { user: ServiceUser; onSaved: Props["onSaved"] }) {
+  /** Null until the form was open for the first time. */
+  const [isEditing, setIsEditing] = useState<boolean | null>(null);
+  const [isSaved, setIsSaved] = useState(false);
+
+  if (isEditing) {
+    return (
+      <AccountForm
+        name={user.name ?? ""}
+        email={user.email ?? ""}
+        onSaved={(fields) => {
+          setIsEditing(false);
+          setIsSaved(true);
+          onSaved(fields);
+        }}
+        onCancel={() => setIsEditing(false)}
+      />
+    );
+  }
+  return (
+    <>
+      <dl className="profile-facts">
+        <dt>Имя</dt>
+        <dd>{user.name || "—"}</dd>
+        <dt>Email</dt>
+        <dd>{user.email || "—"}</dd>
+        <dt>Роль</dt>
+        <dd>{roleLabel(user)}</dd>
+        <dt>Статус</dt>
+        <dd>{user.is_active ? "Активен" : "Отключён"}</dd>
+        <dt>Дата регистрации</dt>
+        <dd className="tabular">{formatRuDate(user.created) || "—"}</dd>
+      </dl>
+      {isSaved && (
+        <p className="profile-done" role="status">
+          Сохранено
+        </p>
+      )}
+      <Button
+        // The focus comes back from the closed form.
+        autoFocus={isEditing === false}
+        onClick={() => {
+          setIsEditing(true);
+          setIsSaved(false);
+        }}
+      >
+        Изменить
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,66 @@
+import { useState } from "react";
+import { Button } from "../kit/controls/Button.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { copyText } from "../lib/copyText.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { useSubmit } from "../signIn/useSubmit.ts";
+import { ProfileSection } from "./ProfileSection.tsx";
+
+async function readHasActiveKey() {
+  const keys = await callDomain("profile.listApiKeys", {});
+  return Array.isArray(keys) && keys.some(({ is_active }) => is_active !== false);
+}
+
+export function ApiKeySection() {
+  const { data: hasActiveKey, error: listError, reload } = useLiveData(readHasActiveKey);
+  /** Nobody gives it out a second time, and it is stored nowhere. */
+  const [newKey, setNewKey] = useState("");
+  const [isCopied, setIsCopied] = useState(false);
+  const { isBusy, error, submit } = useSubmit(async () => {
+    setIsCopied(false);
+    setNewKey(keyOf(await callDomain("profile.generateApiKey", {})));
+    await reload();
+  });
+
+  return (
+    <ProfileSection title="API ключи" subtitle={describeState(hasActiveKey, listError)}>
+      <dl className="profile-facts">
+        <dt>Персональный токен</dt>
+        <dd>Используется для вызова REST API из скриптов</dd>
+      </dl>
+      {listError && <ErrorLine>{listError}</ErrorLine>}
+      {error && <ErrorLine>{error}</ErrorLine>}
+      {newKey && (
+        <div className="new-key">
+          <div>
+            <code>{newKey}</code>
+            <Button
+              small
+              icon={isCopied ? "check" : "copy"}
+              onClick={async () => setIsCopied(await copyText(newKey))}
+            >
+              {isCopied ? "Скопировано" : "Скопировать"}
+            </Button>
+          </div>
+          <p>Ваш API ключ сгенерирован. Скопируйте его сейчас - он больше не будет показан.</p>
+          <p>Храните этот ключ в безопасности. Он предоставляет полный доступ к вашему аккаунту через API.</p>
+        </div>
+      )}
+      <Button busy={isBusy} busyLabel="Генерация..." onClick={submit}>
+        Сгенерировать API ключ
+      </Button>
+    </ProfileSection>
+  );
+}
+
+/** Servers call it by one of two names. */
+function keyOf(answer: { key?: string; api_key?: string } | null) {
+  return answer?.key || answer?.api_key || "";
+}
+
+function describeState(hasActiveKey: boolean | undefined, error: string | null) {
+  if (error) return "—";
+  if (hasActiveKey === undefined) return "…";
+  return hasActiveKey ? "Активный ключ" : "Нет активного ключа";
+}

@@ -1,0 +1,48 @@
+import { useState } from "react";
+import { Button } from "../kit/controls/Button.tsx";
+import { useFields } from "../signIn/useFields.ts";
+import { PasswordForm } from "./PasswordForm.tsx";
+import { ProfileSection } from "./ProfileSection.tsx";
+
+export function PasswordSection() {
+  /** Null until the form was open for the first time. */
+  const [isOpen, setIsOpen] = useState<boolean | null>(null);
+  const [isChanged, setIsChanged] = useState(false);
+  const fields = useFields({ current: "", next: "", repeated: "" });
+
+  function finish() {
+    for (const name of ["current", "next", "repeated"] as const) fields.setValue(name, "");
+    setIsOpen(false);
+    setIsChanged(true);
+  }
+
+  return (
+    <ProfileSection title="Сменить пароль" subtitle="Управление паролем">
+      {isOpen ? (
+        <PasswordForm fields={fields} onDone={finish} onCancel={() => setIsOpen(false)} />
+      ) : (
+        <>
+          {isChanged && (
+            <p className="profile-done" role="status">
+              Пароль успешно изменён!
+            </p>
+          )}
+          <dl className="profile-facts">
+            <dt>Пароль</dt>
+            <dd>••••••••</dd>
+          </dl>
+          <Button
+            // The focus comes back from the closed form.
+            autoFocus={isOpen === false}
+            onClick={() => {
+              setIsOpen(true);
+              setIsChanged(false);
+            }}
+          >
+            Сменить пароль
+          </Button>
+        </>
+      )}
+    </ProfileSection>
+  );
+}
