@@ -38,6 +38,7 @@ export function HubFooter({
   onOpenUpdates,
 }: HubFooterProps) {
   const { data: updates } = useLiveData(readUpdateState);
+  const version = formatUpdateVersion(updates?.currentVersion, updates?.currentBuild);
 
   return (
     <div className="hub-footer">
@@ -87,15 +88,15 @@ export function HubFooter({
           {user && <RoleBadge role={user.role} isAdmin={user.is_admin} />}
         </span>
       </button>
-      {updates?.currentVersion && (
+      {version && (
         <div className="hub-version">
           <button
             type="button"
-            aria-label="Обновления приложения"
+            aria-label={`Обновления приложения, ${version}`}
             title="Версия, обновления и история сборок"
             onClick={onOpenUpdates}
           >
-            {formatUpdateVersion(updates.currentVersion, updates.currentBuild)}
+            {version}
           </button>
           <UpdateChip />
         </div>

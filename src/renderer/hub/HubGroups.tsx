@@ -78,7 +78,7 @@ export function HubGroups({ groups, active, banner, onOpenChat, onRefresh, onSwi
   });
 
   return (
-    <main className="hub-main">
+    <div className="hub-main">
       <div className="hub-column">
         <header className="hub-head">
           <h1>Ваши группы</h1>
@@ -149,7 +149,7 @@ export function HubGroups({ groups, active, banner, onOpenChat, onRefresh, onSwi
         />
       )}
       {isInfoOpen && <GroupInfoModal onClose={() => setIsInfoOpen(false)} />}
-    </main>
+    </div>
   );
 }
 
