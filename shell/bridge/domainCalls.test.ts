@@ -1,10 +1,10 @@
-import { mkdtempSync, readFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { setDiagLogFolder } from "../../src/domain/services/diagFileLog.ts";
 import { currentWindowGroup, withWindowGroup } from "../../src/domain/services/WindowGroupContext.ts";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { FakeShell, type FakeWindow } from "../desktop/FakeShell.ts";
 import { createWindow } from "../windows/createWindow.ts";
 import { WindowRegistry } from "../windows/WindowRegistry.ts";
@@ -21,7 +21,7 @@ const open = (group?: string) =>
   ) as FakeWindow;
 
 beforeEach(() => {
-  shell = new FakeShell({ folder: mkdtempSync(join(tmpdir(), "korvan-calls-")) });
+  shell = new FakeShell({ folder: temporaryFolder() });
   windows = new WindowRegistry();
 });
 

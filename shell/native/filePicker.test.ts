@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, readFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { setDiagLogFolder } from "../../src/domain/services/diagFileLog.ts";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { FakeShell } from "../desktop/FakeShell.ts";
 import { WindowRegistry } from "../windows/WindowRegistry.ts";
 import { installFilePicker } from "./filePicker.ts";
@@ -16,7 +16,7 @@ const logged = () =>
     .map((line) => line.slice("2026-12-31T00:00:00.000Z [pick] ".length));
 
 beforeEach(() => {
-  shell = new FakeShell({ folder: mkdtempSync(join(tmpdir(), "korvan-pick-")) });
+  shell = new FakeShell({ folder: temporaryFolder() });
   chosen = join(shell.folder("downloads"), "a.pdf");
   setDiagLogFolder(shell.folder("userData"));
   installFilePicker(shell, new WindowRegistry());

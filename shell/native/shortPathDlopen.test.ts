@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { installShortPathDlopen } from "./shortPathDlopen.ts";
 import { stripWin32Prefix } from "./winShortPath.ts";
 
@@ -12,7 +12,7 @@ let lines: string[];
 
 /** A Windows whose loader refuses every path with letters outside ASCII. */
 beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), "korvan-native-"));
+  root = temporaryFolder();
   source = join(root, "Анна");
   mkdirSync(join(source, "lib"), { recursive: true });
   writeFileSync(join(source, "module.node"), "module");

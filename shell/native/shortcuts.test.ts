@@ -1,15 +1,7 @@
-import {
-  chmodSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  statSync,
-  writeFileSync,
-} from "node:fs";
-import { tmpdir } from "node:os";
+import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import type { ProcessFacts } from "../desktop/DesktopShell.ts";
 import { FakeShell } from "../desktop/FakeShell.ts";
 import { createShortcutsBridge } from "./shortcuts.ts";
@@ -21,7 +13,7 @@ const makeShell = (facts: Partial<ProcessFacts> = {}) =>
 
 /** The desktop's settings tool, with its list in a file; without one it fails, as outside GNOME. */
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "korvan-shortcuts-"));
+  folder = temporaryFolder();
   mkdirSync(join(folder, "bin"));
   const tool = join(folder, "bin", "gsettings");
   writeFileSync(

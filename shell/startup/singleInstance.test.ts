@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { FakeShell, type FakeWindow } from "../desktop/FakeShell.ts";
 import { createWindow } from "../windows/createWindow.ts";
 import { WindowRegistry } from "../windows/WindowRegistry.ts";
@@ -11,7 +11,7 @@ import { takeSingleInstanceLock, welcomeSecondStarts } from "./singleInstance.ts
 let shell: FakeShell;
 
 beforeEach(() => {
-  shell = new FakeShell({ folder: mkdtempSync(join(tmpdir(), "korvan-start-")) });
+  shell = new FakeShell({ folder: temporaryFolder() });
 });
 
 test.each([

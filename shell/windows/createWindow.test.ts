@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { FakeShell, type FakeWindow } from "../desktop/FakeShell.ts";
 import { createWindow, type Popout } from "./createWindow.ts";
 import { WindowRegistry } from "./WindowRegistry.ts";
@@ -19,7 +19,7 @@ const popout = (more: Partial<Popout> = {}): Popout => ({
 
 beforeEach(() => {
   vi.useFakeTimers();
-  shell = new FakeShell({ folder: mkdtempSync(join(tmpdir(), "korvan-windows-")) });
+  shell = new FakeShell({ folder: temporaryFolder() });
   mkdirSync(shell.folder("userData"), { recursive: true });
   windows = new WindowRegistry();
 });

@@ -1,7 +1,5 @@
-import { mkdtempSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import type { Bounds } from "../desktop/DesktopShell.ts";
 import { FakeShell, type FakeWindow } from "../desktop/FakeShell.ts";
 import { createWindow } from "./createWindow.ts";
@@ -21,7 +19,7 @@ function openPopout(group: string | null, frame: Partial<Bounds> = {}) {
 
 beforeEach(() => {
   vi.spyOn(console, "log").mockImplementation(() => {});
-  shell = new FakeShell({ folder: mkdtempSync(join(tmpdir(), "korvan-tabs-")) });
+  shell = new FakeShell({ folder: temporaryFolder() });
   windows = new WindowRegistry();
   installTabChannels(shell, windows);
   main = createWindow(shell, windows) as FakeWindow;

@@ -1,11 +1,11 @@
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { temporaryFolder } from "../../../testing/temporaryFolder.ts";
 import { diagFileLog, setDiagLogFolder } from "./diagFileLog.ts";
 
 test("lines stand in the order of the calls, in a folder made on demand", () => {
-  const folder = join(mkdtempSync(join(tmpdir(), "korvan-log-")), "logs");
+  const folder = join(temporaryFolder(), "logs");
   setDiagLogFolder(folder);
   diagFileLog("lifecycle", "startup");
   diagFileLog("chat", "done\nsecond line");
@@ -17,7 +17,7 @@ test("lines stand in the order of the calls, in a folder made on demand", () => 
 });
 
 test("a folder that cannot be made costs the caller nothing", () => {
-  const file = join(mkdtempSync(join(tmpdir(), "korvan-log-")), "file");
+  const file = join(temporaryFolder(), "file");
   writeFileSync(file, "");
   setDiagLogFolder(join(file, "logs"));
   expect(() => diagFileLog("lifecycle", "startup")).not.toThrow();
