@@ -1,6 +1,5 @@
 import { cpSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { monitorEventLoopDelay } from "node:perf_hooks";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import { CONTRACT, drawPage } from "../../../../testing/drawPage.ts";
@@ -29,14 +28,14 @@ test("reads clean print in order, while the windows stay alive", { timeout: 30_0
   await drawPage(CONTRACT).png().toFile(path);
   await ocr.ensureReady();
 
-  const delay = monitorEventLoopDelay({ resolution: 5 });
-  delay.enable();
+  const before = process.threadCpuUsage();
   const page = await ocr.recognizePageCached(path);
-  delay.disable();
+  const { user, system } = process.threadCpuUsage(before);
 
   const wrongCharacters = editDistance(page.text, CONTRACT.join("\n"));
   expect(wrongCharacters / page.text.length).toBeLessThan(0.02);
-  expect(delay.max / 1e6).toBeLessThan(50);
+  // Counted in computing time, which a busy machine does not change.
+  expect((user + system) / 1000).toBeLessThan(50);
 });
 
 test("reads a scan that is tinted, blurred, a little turned and lies on its side", {

@@ -42,12 +42,12 @@ async function readAcross(
   winner: OcrLine,
   loser: OcrLine,
 ): Promise<OcrLine> {
-  const { y, height } = winner.frame;
   const x = Math.min(winner.frame.x, loser.frame.x);
   const right = Math.max(winner.frame.x + winner.frame.width, loser.frame.x + loser.frame.width);
-  const width = right - x;
-  if (width <= 1.02 * winner.frame.width || width < 8 || height < 4) return winner;
+  const frame = { ...winner.frame, x, width: right - x };
+  const isTooSmall = frame.width < 8 || frame.height < 4;
+  if (frame.width <= 1.02 * winner.frame.width || isTooSmall) return winner;
 
-  const { text, conf } = await recognizeLine(models, cropRgb(page, x, y, width, height));
-  return text && conf >= 0.98 * (winner.conf ?? 0) ? { text, conf, frame: { x, y, width, height } } : winner;
+  const { text, conf } = await recognizeLine(models, cropRgb(page, frame));
+  return text && conf >= 0.98 * (winner.conf ?? 0) ? { text, conf, frame } : winner;
 }

@@ -2,14 +2,14 @@ import { type DetectionBox, dbPostprocess, inReadingOrder, mergeDetRowBoxes } fr
 import { dropShiftedTwins } from "./dropShiftedTwins.ts";
 import type { OcrModels } from "./ocrModels.ts";
 import { recognizeLine } from "./recognizeLine.ts";
-import { cropRgb, grayFromRgb, type RgbImage, resizeRgbBilinear, toPlanes } from "./rgbImage.ts";
+import { cropRgb, type Frame, grayFromRgb, type RgbImage, resizeRgbBilinear, toPlanes } from "./rgbImage.ts";
 import { sharpnessFromGray } from "./sharpnessFromGray.ts";
 import { splitBandTops } from "./splitBandTops.ts";
 
 /** A recognised line. The frame is given in pixels of the upright picture. */
 export type OcrLine = {
   text: string;
-  frame: { x: number; y: number; width: number; height: number };
+  frame: Frame;
   /** The mean probability of its characters. */
   conf: number | null;
 };
@@ -31,15 +31,14 @@ export async function recognizeInternal(models: OcrModels, page: RgbImage) {
   for (const box of boxes) {
     const frame = toPixels(box, page.width / map.width, page.height / map.height, page);
     if (frame.width < MIN_LINE_SIDE || frame.height < MIN_LINE_SIDE) continue;
-    const picture = cropRgb(page, frame.x, frame.y, frame.width, frame.height);
     const holdsSeveralLines = box.bottom - box.top > 1.7 * medianHeight;
     const bands = holdsSeveralLines
-      ? splitBandTops(grayFromRgb(picture.rgb), frame.width, frame.height)
+      ? splitBandTops(grayFromRgb(cropRgb(page, frame).rgb), frame.width, frame.height)
       : [{ top: 0, bottom: frame.height }];
     for (const { top, bottom } of bands) {
-      const height = bottom - top;
-      const { text, conf } = await recognizeLine(models, cropRgb(picture, 0, top, frame.width, height));
-      if (text) lines.push({ text, conf, frame: { ...frame, y: frame.y + top, height } });
+      const lineFrame = { ...frame, y: frame.y + top, height: bottom - top };
+      const { text, conf } = await recognizeLine(models, cropRgb(page, lineFrame));
+      if (text) lines.push({ text, conf, frame: lineFrame });
     }
   }
   return { lines: await dropShiftedTwins(models, page, lines), sharpnessZones };
@@ -64,7 +63,7 @@ async function runDetection(models: OcrModels, { rgb, width, height }: RgbImage)
   return { probabilities: data, width: dims[3] ?? inputWidth, height: dims[2] ?? inputHeight };
 }
 
-function toPixels(box: DetectionBox, scaleX: number, scaleY: number, page: RgbImage) {
+function toPixels(box: DetectionBox, scaleX: number, scaleY: number, page: RgbImage): Frame {
   const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
   const x = clamp(Math.trunc(box.left * scaleX), 0, page.width - 1);
   const y = clamp(Math.trunc(box.top * scaleY), 0, page.height - 1);

@@ -1,6 +1,9 @@
 /** Packed pixels: three bytes each, red, green, blue; rows from the top without gaps. */
 export type RgbImage = { rgb: Uint8Array; width: number; height: number };
 
+/** A rectangle in pixels; x and y give its upper left corner. */
+export type Frame = { x: number; y: number; width: number; height: number };
+
 type Colours = readonly [red: number, green: number, blue: number];
 
 /** The scaled picture; fractions of a colour value are cut off, not rounded. */
@@ -56,11 +59,11 @@ function bilinearAxis(sourceLength: number, targetLength: number) {
   return { first, second, secondShare };
 }
 
-export function cropRgb(image: RgbImage, left: number, top: number, width: number, height: number): RgbImage {
+export function cropRgb(image: RgbImage, { x, y, width, height }: Frame): RgbImage {
   const rgb = new Uint8Array(width * height * 3);
-  for (let y = 0; y < height; y++) {
-    const start = ((top + y) * image.width + left) * 3;
-    rgb.set(image.rgb.subarray(start, start + width * 3), y * width * 3);
+  for (let row = 0; row < height; row++) {
+    const start = ((y + row) * image.width + x) * 3;
+    rgb.set(image.rgb.subarray(start, start + width * 3), row * width * 3);
   }
   return { rgb, width, height };
 }
