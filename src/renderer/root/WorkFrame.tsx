@@ -39,13 +39,7 @@ export function WorkFrame({ parts, workspace, appearance, unread }: Props) {
       onSetTextSize,
       // A failed read leaves the groups as they are known.
       onRefresh: () => session.refresh().catch(() => {}),
-      onSwitch: pinnedGroup
-        ? undefined
-        : () =>
-            session.followSwitch().then(
-              () => navigation.navigate({ name: "dialogs" }),
-              () => {},
-            ),
+      onSwitch: pinnedGroup ? undefined : () => session.followSwitch().then(navigation.enterGroup, () => {}),
       onProfileSaved: session.signIn,
       onOpenGraphInfo: () => setOpenModal("graphInfo"),
       onOpenNotifications: () => setOpenModal("notifications"),

@@ -3,7 +3,7 @@ import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../conferen
 import { callDomain } from "../lib/desktopBridge.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
 import { type DeepLinkRoute, parseDeepLink } from "../lib/parseDeepLink.ts";
-import { addTab, newTab, patchTab, readHandedTabs } from "../tabs/model.ts";
+import { addTab, newTab, readHandedTabs } from "../tabs/model.ts";
 import { isSameId, type Navigation } from "./createNavigation.ts";
 import type { Session } from "./createSession.ts";
 import { changeTabsOf, defaultSection, type WorkspaceStore, windowGroup } from "./workspace.ts";
@@ -19,7 +19,7 @@ const RETRY_MS = 1500;
 
 /** What reaches the window from outside: links, notifications, tabs of other windows, the end of a conference. */
 export function createLinkHandlers(workspace: WorkspaceStore, session: Session, navigation: Navigation) {
-  const { navigate, changeTabs } = navigation;
+  const { navigate } = navigation;
 
   async function openRoute(route: DeepLinkRoute) {
     if (workspace.get().phase !== "hub") {
@@ -78,7 +78,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
       if (invite) {
         workspace.change((old) => ({ ...old, joinLink: buildConferenceWebInviteUrl(invite) }));
       } else if (connectLink) {
-        changeTabs((state) => patchTab(state, state.activeTabId, { view: { name: "hub" } }));
+        navigate({ name: "hub" });
         workspace.change((old) => ({
           ...old,
           connectLink,

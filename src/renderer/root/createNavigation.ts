@@ -2,7 +2,16 @@ import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
 import { formatDocumentRef, type ReferredDocument } from "../documents/documentRef.ts";
 import { callDomain, findOpenEntity, livePopoutTabs } from "../lib/desktopBridge.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
-import { addTab, goHome, isSameEntity, newTab, patchTab, showHome, type TabsState } from "../tabs/model.ts";
+import {
+  addTab,
+  goHome,
+  isSameEntity,
+  newTab,
+  patchTab,
+  reloadTab,
+  showHome,
+  type TabsState,
+} from "../tabs/model.ts";
 import { changeTabsOf, defaultSection, type WorkspaceStore, windowGroup } from "./workspace.ts";
 
 type Id = number | string;
@@ -22,15 +31,11 @@ export function createNavigation(workspace: WorkspaceStore) {
   }
 
   function navigate(view: TabView, sectionFrom?: ViewName) {
+    // A dialogs screen reads which dialog to open only when it is created.
+    const startsAfresh = activeTab(workspace.get().tabs)?.view.name === "dialogs" && hasId(view.dialogId);
     changeTabs((state) => {
-      const tab = state.tabs.find(({ id }) => id === state.activeTabId);
-      const fields = { view, ...(sectionFrom && { sectionFrom }) };
-      // A dialogs screen reads which dialog to open only when it is created.
-      const startsAfresh = tab?.view.name === "dialogs" && view.name === "dialogs" && hasId(view.dialogId);
-      return patchTab(state, state.activeTabId, {
-        ...fields,
-        ...(startsAfresh && { reloadSeq: (tab.reloadSeq ?? 0) + 1 }),
-      });
+      const shown = showInActiveTab(state, { view, ...(sectionFrom && { sectionFrom }) });
+      return startsAfresh ? reloadTab(shown) : shown;
     });
   }
 
@@ -81,15 +86,20 @@ export function createNavigation(workspace: WorkspaceStore) {
         return patchTab(state, tabId, { view });
       }),
 
-    /** Always ends at the hub, wherever it is. */
-    home: () => changeTabs((state) => showHome(goHome(state))),
+    home: () => changeTabs(leaveForHub),
 
     back: () =>
       changeTabs((state) => {
-        const from = state.tabs.find(({ id }) => id === state.activeTabId)?.sectionFrom ?? "hub";
-        if (from === "hub") return showHome(goHome(state));
-        return patchTab(state, state.activeTabId, { view: { name: from }, sectionFrom: "hub" });
+        const from = activeTab(state)?.sectionFrom ?? "hub";
+        return from === "hub"
+          ? leaveForHub(state)
+          : showInActiveTab(state, { view: { name: from }, sectionFrom: "hub" });
       }),
+
+    /** A group that the user chose in the hub begins with its dialogs, unless he left another tab open there. */
+    enterGroup() {
+      if (activeTab(workspace.get().tabs)?.view.name === "hub") navigate({ name: "dialogs" });
+    },
 
     openDocumentRef(
       serverId: Id,
@@ -142,6 +152,19 @@ export function createNavigation(workspace: WorkspaceStore) {
       else openViewTab(view, { title: name ? `Тег: ${name}` : "Документы", activate });
     },
   };
+}
+
+const activeTab = ({ tabs, activeTabId }: TabsState) => tabs.find(({ id }) => id === activeTabId);
+
+/** The title was that of the old view; the new screen may report another. */
+function showInActiveTab(state: TabsState, fields: { view: TabView; sectionFrom?: ViewName }) {
+  return patchTab(state, state.activeTabId, { title: "", ...fields });
+}
+
+/** Always ends at the hub, wherever it is. */
+function leaveForHub(state: TabsState) {
+  const home = showHome(goHome(state));
+  return patchTab(home, home.activeTabId, { title: "" });
 }
 
 const hasId = (id: Id | null | undefined): id is Id => id !== undefined && id !== null;
