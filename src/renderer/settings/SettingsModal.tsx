@@ -56,38 +56,45 @@ export function SettingsModal({
       onClose={onClose}
       actions={<Button onClick={onClose}>Закрыть</Button>}
     >
-      <Choice label="Оформление" choices={THEME_CHOICES} chosen={theme} onChoose={onSetTheme} />
-      <Choice label="Размер текста" choices={TEXT_SIZE_CHOICES} chosen={textSize} onChoose={onSetTextSize} />
-      <PushSettingsSection activeGroup={activeGroup} />
-      <VoiceSettingsSection />
-      <BackupsSection />
-      <SyncSettingsSection />
-      <UpdateSettingsSection />
-      {onOpenUpdates && (
-        <div className="settings-quiet">
-          <Button tone="ghost" icon="history" onClick={onOpenUpdates}>
-            Подробнее об обновлениях
-          </Button>
-        </div>
-      )}
-      <ShortcutsSection />
-      <CompatibilitySection />
-      <AboutSection />
-      {onOpenGraphInfo && (
-        <SettingsSection label="Для администратора">
-          <div className="settings-line">
-            <Button
-              onClick={() => {
-                onClose();
-                onOpenGraphInfo();
-              }}
-            >
-              Граф знаний
+      <div className="settings">
+        <Choice label="Оформление" choices={THEME_CHOICES} chosen={theme} onChoose={onSetTheme} />
+        <Choice
+          label="Размер текста"
+          choices={TEXT_SIZE_CHOICES}
+          chosen={textSize}
+          onChoose={onSetTextSize}
+        />
+        <PushSettingsSection activeGroup={activeGroup} />
+        <VoiceSettingsSection />
+        <BackupsSection />
+        <SyncSettingsSection />
+        <UpdateSettingsSection />
+        {onOpenUpdates && (
+          <div className="settings-quiet">
+            <Button tone="ghost" icon="history" onClick={onOpenUpdates}>
+              Подробнее об обновлениях
             </Button>
-            <p className="note">Статистика базы знаний группы</p>
           </div>
-        </SettingsSection>
-      )}
+        )}
+        <ShortcutsSection />
+        <CompatibilitySection />
+        <AboutSection />
+        {onOpenGraphInfo && (
+          <SettingsSection label="Для администратора">
+            <div className="settings-line">
+              <Button
+                onClick={() => {
+                  onClose();
+                  onOpenGraphInfo();
+                }}
+              >
+                Граф знаний
+              </Button>
+              <p className="note">Статистика базы знаний группы</p>
+            </div>
+          </SettingsSection>
+        )}
+      </div>
     </ModalFrame>
   );
 }

@@ -34,8 +34,9 @@ export function ShortcutsSection() {
     } catch (error) {
       setMessage(errorMessage(error));
     }
+    // Until then the button would still offer what has just been done.
+    await reload();
     setRunning(null);
-    reload();
   }
 
   function place(name: Place, exists: boolean) {
