@@ -1,5 +1,4 @@
-import { deflateSync } from "node:zlib";
-import { crc32 } from "../../utils/crc32.ts";
+import { crc32, deflateSync } from "node:zlib";
 
 /** Where red, green and blue stand within the four bytes of a raw pixel. */
 export type ChannelOrder = { rIdx: number; gIdx: number; bIdx: number };

@@ -1,5 +1,4 @@
-import { deflateRawSync } from "node:zlib";
-import { crc32 } from "../../utils/crc32.ts";
+import { crc32, deflateRawSync } from "node:zlib";
 import { DIRECTORY_HEADER, END_RECORD, LOCAL_HEADER } from "./zipDirectory.ts";
 
 const VERSION = 20;
