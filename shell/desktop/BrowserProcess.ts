@@ -103,7 +103,7 @@ export class BrowserProcess {
         clearTimeout(limit);
         resolve(tab);
       });
-      if (isHidden) this.pipe.browser.call("Target.createTarget", { url, hidden: true }).catch(reject);
+      if (isHidden) this.#openHidden(url).catch(reject);
       else if (this.#options.isHeadless) {
         this.pipe.browser.call("Target.createTarget", { url, newWindow: true }).catch(reject);
       } else this.#openWindow(url, reject);
@@ -120,6 +120,13 @@ export class BrowserProcess {
     const limit = setTimeout(() => this.#child.kill("SIGKILL"), CLOSE_LIMIT_MS);
     await this.ended;
     clearTimeout(limit);
+  }
+
+  async #openHidden(url: string) {
+    const { browser } = this.pipe;
+    const { targetId } = await browser.call("Target.createTarget", { url, hidden: true });
+    // Unlike windows, a hidden page does not report itself.
+    await browser.call("Target.attachToTarget", { targetId, flatten: true });
   }
 
   /** Started again with the same profile, the program hands over to the running one: only so a window comes

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, readlinkSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readlinkSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -67,6 +67,9 @@ export async function launchApp({ display = "none", env, args = [], homeFolder, 
   const configFolder = join(home, ".config");
   const userDataFolder = join(configFolder, "korvan");
   const profileFolder = join(userDataFolder, "browser");
+  // The port of an earlier browser would be taken for that of the new one.
+  const portFile = join(profileFolder, "DevToolsActivePort");
+  if (existsSync(portFile)) rmSync(portFile);
   const screen = display === "virtual" ? await startDisplay() : display === "none" ? null : display;
 
   const child = spawn(process.execPath, [program ?? join(ROOT, "shell/main.ts"), ...args], {
@@ -107,14 +110,15 @@ export async function launchApp({ display = "none", env, args = [], homeFolder, 
     await browser?.close();
     killGroup();
     await ended;
-    await waitUntil(() => browserPid(profileFolder) === null, "The browser goes on without the application");
     process.off("exit", killGroup);
     if (display === "virtual") await screen?.stop();
-    if (!homeFolder) rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+    // In a folder that was given, another application may be running by now.
+    if (homeFolder) return;
+    await waitUntil(() => browserPid(profileFolder) === null, "The browser goes on without the application");
+    rmSync(home, { recursive: true, force: true, maxRetries: 5 });
   }
 
   async function connect(): Promise<RunningApp> {
-    const portFile = join(profileFolder, "DevToolsActivePort");
     const port = await waitFor(() => readFileSync(portFile, "utf8").split("\n")[0], ended);
     browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     const context = browser.contexts()[0];

@@ -40,7 +40,7 @@ export function makeMenus(choose: (menu: MenuName, id: number) => void) {
       background: var(--accent-soft, Highlight); color: var(--accent, HighlightText);
     }
     button[aria-disabled="true"] { opacity: 0.45; }
-    kbd { margin-left: auto; font: inherit; font-size: 12px; color: var(--ink-3, GrayText); }
+    kbd { margin-left: auto; font: inherit; font-size: 12px; opacity: 0.75; }
     hr { margin: 4px 10px; border: 0; border-top: 1px solid var(--line, GrayText); }
   `;
 
@@ -86,7 +86,10 @@ export function makeMenus(choose: (menu: MenuName, id: number) => void) {
     button.type = "button";
     button.setAttribute("role", "menuitem");
     button.append(entry.label);
-    button.addEventListener("pointerenter", () => button.focus());
+    // A menu that opens under a resting pointer must not take the focus there.
+    button.addEventListener("pointermove", ({ movementX, movementY }) => {
+      if (movementX !== 0 || movementY !== 0) button.focus();
+    });
     return button;
   }
 
@@ -179,7 +182,7 @@ export function makeMenus(choose: (menu: MenuName, id: number) => void) {
       button.setAttribute("aria-haspopup", "menu");
       // Once one menu is open, the others open as the pointer or the arrows reach them.
       button.addEventListener("focus", () => {
-        if (panel) open(button, menu.entries);
+        if (panel && button.ariaExpanded !== "true") open(button, menu.entries);
       });
       button.addEventListener("click", () => open(button, menu.entries));
       strip.append(button);

@@ -1,0 +1,63 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { browserPid, launchApp } from "../driver/startApp.ts";
+import { temporaryFolder } from "../temporaryFolder.ts";
+import { startShell } from "./startShell.ts";
+
+const program = join(import.meta.dirname, "shellProgram.ts");
+const POLL = { timeout: 15_000 };
+
+test("without a browser one sentence says what to install", async () => {
+  await using app = await launchApp({ program, env: { KORVAN_BROWSER: "/nowhere/chromium" } });
+  expect(await app.ended).toBe(1);
+  expect(app.output()).toBe(
+    "Для работы Korvan нужен браузер Chromium, Google Chrome или Microsoft Edge. " +
+      "Установите его командой: sudo apt-get install chromium\n",
+  );
+});
+
+test("when the browser dies, the application ends in order", async () => {
+  await using app = await startShell();
+  process.kill(browserPid(join(app.userDataFolder, "browser")) ?? 0, "SIGKILL");
+  expect(await app.ended).toBe(0);
+  expect(app.output()).toContain(
+    "browser lost: SIGKILL\nclosed 1\nall windows closed\nquit started\nquit ended\n",
+  );
+});
+
+test("a killed application leaves no browser behind and starts again with what its pages stored", async () => {
+  await using first = await startShell();
+  await first.mainPage.evaluate(() => localStorage.setItem("draft", "Черновик"));
+  // The browser writes what pages store a few seconds later.
+  await first.mainPage.waitForTimeout(6000);
+  first.kill("SIGKILL");
+  await first.ended;
+
+  await using second = await startShell({ homeFolder: first.homeFolder });
+  expect(await second.mainPage.evaluate(() => localStorage.getItem("draft"))).toBe("Черновик");
+});
+
+test("of two starts at the same moment one runs and learns of the other", async () => {
+  await using first = await launchApp({ program, args: ["korvan://first"] });
+  await using second = await launchApp({
+    program,
+    args: ["korvan://second"],
+    homeFolder: first.homeFolder,
+  });
+  await Promise.race([first.ended, second.ended]);
+  const [refused, holder] = first.output().includes("refused") ? [first, second] : [second, first];
+  expect(refused.output()).toBe("refused\n");
+  const link = refused === first ? "korvan://first" : "korvan://second";
+  await expect.poll(() => holder.output(), POLL).toContain(`second start ${link}`);
+  await expect.poll(() => holder.output(), POLL).toContain("page-loaded 1");
+});
+
+test("without a writable folder the window still opens", async () => {
+  const homeFolder = temporaryFolder();
+  mkdirSync(join(homeFolder, ".config"));
+  writeFileSync(join(homeFolder, ".config/korvan"), "a file in the way of the folder");
+  await using app = await launchApp({ program, homeFolder });
+  await expect.poll(() => app.output(), POLL).toContain("page-loaded 1");
+  expect(app.output()).toContain("cannot be written");
+});

@@ -1,0 +1,135 @@
+import { execFileSync } from "node:child_process";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { startShell } from "./startShell.ts";
+
+let app: Awaited<ReturnType<typeof startShell>>;
+
+beforeEach(async () => {
+  app = await startShell({ display: "virtual" });
+});
+afterEach(() => app?.stop());
+
+const POLL = { timeout: 15_000 };
+const happens = (event: string) => expect.poll(() => app.output(), POLL).toContain(event);
+const timesOf = (event: string) => app.output().split(`${event}\n`).length - 1;
+const press = (...keys: string[]) =>
+  execFileSync("xdotool", ["key", "--delay", "60", ...keys], {
+    env: { ...process.env, DISPLAY: app.display?.name },
+  });
+
+test("requests and events cross unchanged, also those sent before the page could listen", async () => {
+  const answers = await app.mainPage.evaluate(async () => {
+    const samples = new Float32Array([0.1, -1, 3e38]);
+    const request = { samples, text: "«\u2028\0»", nothing: null, missing: undefined };
+    const reply = (await desktop.invoke("echo", request)) as { payload: typeof request; pageId: number };
+    const { payload, pageId } = reply;
+    return {
+      isSame: payload.samples instanceof Float32Array && payload.samples.join() === samples.join(),
+      names: Object.keys(payload),
+      text: payload.text,
+      pageId,
+      failures: await Promise.all(
+        ["fail", "unknown"].map((name) => desktop.invoke(name).catch((error) => error.message)),
+      ),
+      leaks: Object.getOwnPropertyNames(window).filter((name) => /^(korvan|receive$)/.test(name)),
+    };
+  });
+  expect(answers).toEqual({
+    isSame: true,
+    names: ["samples", "text", "nothing"],
+    text: "«\u2028\0»",
+    pageId: 1,
+    failures: [
+      "Error invoking remote method 'fail': Error: Нет такой статьи",
+      "Error invoking remote method 'unknown': Error: no handler is registered",
+    ],
+    leaks: [],
+  });
+
+  const second = await app.waitForWindow(() =>
+    app.main(({ open }) => {
+      const window = open("korvan-tab=%7B%22name%22%3A%22hub%22%7D");
+      for (const count of [1, 2, 3]) window.send("early", count);
+    }),
+  );
+  await expect.poll(() => second.evaluate(() => desktop.early), POLL).toEqual([1, 2, 3]);
+  expect(new URL(second.url()).hash).toBe("#korvan-tab=%7B%22name%22%3A%22hub%22%7D");
+});
+
+test("menus work by keyboard and give the focus back", async () => {
+  const { mainPage: page, main } = app;
+  await page.click("textarea");
+  press("alt", "Right", "Down", "Return");
+  const selectionEnd = () => page.evaluate(() => document.querySelector("textarea")?.selectionEnd);
+  await expect.poll(selectionEnd, POLL).toBe("Первый второй".length);
+  await page.evaluate(() => addEventListener("copy", () => desktop.send("note", "copied by the page")));
+  press("alt", "Right", "Down", "Down", "Return");
+  await happens("copied by the page");
+  await expect.poll(() => main(({ shell }) => shell.clipboard.readText()), POLL).toBe("Первый второй");
+
+  // The page comes first; what it leaves alone belongs to the menu.
+  await page.evaluate(() =>
+    addEventListener("keydown", (event) => {
+      if (event.key === "F5") event.preventDefault();
+    }),
+  );
+  press("F5", "F11");
+  await happens("full screen true 1");
+  expect(timesOf("page-loaded 1")).toBe(1);
+  press("ctrl+r");
+  await expect.poll(() => timesOf("page-loaded 1"), POLL).toBe(2);
+});
+
+test("the page stays, and what leads elsewhere is reported", async () => {
+  const { mainPage: page, main } = app;
+  for (const name of ["страница", "окно", "письмо"]) await page.click(`text=${name}`);
+  await page.click("text=страница", { button: "middle" });
+  await page.evaluate(() => {
+    window.open("https://example.org/script");
+  });
+  const led = () => main(({ events }) => events.filter((event) => /navigation|requested/.test(event)));
+  await expect
+    .poll(led, POLL)
+    .toEqual([
+      "navigation https://example.org/page",
+      "window requested https://example.org/window",
+      "window requested https://example.org/page",
+      "window requested https://example.org/script",
+    ]);
+  expect(page.url()).toBe("https://app.korvan.invalid/#korvan-tab=%7B%7D");
+  expect(app.pages()).toHaveLength(1);
+});
+
+test("a page can refuse to let the application quit", async () => {
+  const { mainPage: page, main } = app;
+  const second = await app.waitForWindow(() => main(({ open }) => void open()));
+  await second.evaluate(() => addEventListener("beforeunload", (event) => event.preventDefault()));
+  await main(({ shell }) => shell.quit(), second);
+  await happens("quit called off");
+  await happens("closed 1");
+  expect(page.isClosed()).toBe(true);
+  expect(timesOf("closed 2")).toBe(0);
+});
+
+test("a page that died comes back under its id", async () => {
+  await app.main(({ window }) => {
+    window.on("page-gone", () => window.reload());
+  });
+  const protocol = await app.mainPage.context().newCDPSession(app.mainPage);
+  protocol.send("Page.crash").catch(() => {});
+  await happens("page gone crashed 1");
+  await expect.poll(() => timesOf("page-loaded 1"), POLL).toBe(2);
+});
+
+test("a page that never answers does not keep the application from quitting", async () => {
+  await app.main(({ shell }) => {
+    setTimeout(() => shell.quit(), 500);
+  });
+  app.mainPage
+    .evaluate(() => {
+      for (;;);
+    })
+    .catch(() => {});
+  expect(await app.ended).toBe(0);
+  expect(app.output()).toContain("closed 1\nquit ended");
+});

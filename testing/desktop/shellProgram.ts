@@ -1,0 +1,94 @@
+import { join } from "node:path";
+import { createDesktopShell } from "../../shell/desktop/createDesktopShell.ts";
+import type { MenuItem } from "../../shell/desktop/DesktopShell.ts";
+import type { Main } from "./startShell.ts";
+
+const events: string[] = [];
+const shell = createDesktopShell({
+  appName: "Korvan",
+  appVersion: "1.0.0",
+  isInstalled: false,
+  applicationFolder: import.meta.dirname,
+  resourcesFolder: import.meta.dirname,
+  pagesFolder: join(import.meta.dirname, "pages"),
+  contentSecurityPolicy: "default-src 'self'",
+  bridgeScript: () => `(transport) => {
+    const early = [];
+    transport.on("early", (event) => early.push(event));
+    return { ...transport, early };
+  }`,
+});
+
+/** Also printed, for what happens when no page is left to ask. */
+function note(event: string) {
+  events.push(event);
+  console.log(event);
+}
+
+if (!shell.requestSingleInstanceLock()) {
+  note("refused");
+  shell.exit(0);
+}
+shell.on("second-start", (commandLine) => note(`second start ${commandLine.slice(2).join(" ")}`));
+shell.on("browser-lost", ({ reason }) => note(`browser lost: ${reason}`));
+shell.on("quit-started", () => note("quit started"));
+shell.on("quit-called-off", () => note("quit called off"));
+shell.on("quit-ended", () => note("quit ended"));
+shell.on("all-windows-closed", () => {
+  note("all windows closed");
+  shell.quit();
+});
+
+const editMenu: MenuItem[] = [
+  { label: "Выделить всё", role: "select-all" },
+  { label: "Копировать", role: "copy" },
+  { type: "separator" },
+  { label: "Недоступно", isEnabled: false, run: () => note("disabled item") },
+];
+shell.setApplicationMenu([
+  { label: "Файл", items: [{ label: "Выход", role: "quit" }] },
+  { label: "Правка", items: editMenu },
+  {
+    label: "Вид",
+    items: [
+      { label: "Перезагрузить", role: "reload" },
+      { label: "Увеличить", role: "zoom-in" },
+      { label: "Полный экран", role: "full-screen" },
+    ],
+  },
+  { label: "Справка", items: [{ label: "О программе", run: () => note("about") }] },
+]);
+
+function open(fragment = "") {
+  const window = shell.createWindow({ x: 60, y: 80, width: 900, height: 600, title: "Проба" });
+  const { id } = window;
+  for (const name of ["page-loaded", "focused", "maximized", "unmaximized", "resized", "closed"] as const) {
+    window.on(name, () => note(`${name} ${id}`));
+  }
+  window.on("full-screen-changed", ({ on }) => note(`full screen ${on} ${id}`));
+  window.on("page-gone", ({ reason }) => note(`page gone ${reason} ${id}`));
+  window.on("window-requested", ({ url }) => note(`window requested ${url}`));
+  window.on("navigation-started", ({ url, prevent }) => {
+    note(`navigation ${url}`);
+    prevent();
+  });
+  window.on("context-menu", (target) => {
+    note(`context menu ${JSON.stringify(target)}`);
+    window.popUpMenu(editMenu);
+  });
+  window.load({ fragment });
+  return window;
+}
+
+shell.handle("echo", (payload, pageId) => ({ payload, pageId }));
+shell.handle("fail", () => {
+  throw new Error("Нет такой статьи");
+});
+shell.onMessage("note", (payload) => note(String(payload)));
+
+await shell.whenReady();
+const window = open("korvan-tab=%7B%7D");
+shell.handle("run", (text) => {
+  const main: Main = { shell, window, events, open };
+  return new Function("main", `return (${text})(main)`)(main);
+});

@@ -1,0 +1,33 @@
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import type { DesktopShell, DesktopWindow } from "../../shell/desktop/DesktopShell.ts";
+import type { PageTransport } from "../../shell/desktop/page/messages.ts";
+import { type launchApp, startApp } from "../driver/startApp.ts";
+
+/** What a test's function finds in the main process. */
+export type Main = {
+  shell: DesktopShell;
+  window: DesktopWindow;
+  /** Names and details of everything that happened, in order. */
+  events: string[];
+  open(fragment?: string): DesktopWindow;
+};
+
+declare global {
+  /** The test program gives its pages the bare transport, and the events of one channel. */
+  var desktop: PageTransport & { early: unknown[] };
+}
+
+type Options = Parameters<typeof launchApp>[0];
+
+/** A program that only opens a window of the desktop shell; `main` runs a function in its main process. */
+export async function startShell(options: Options = {}) {
+  const app = await startApp({ program: join(import.meta.dirname, "shellProgram.ts"), ...options });
+
+  /** The function goes there as text, so it must not use anything from outside itself. */
+  async function main<Result>(run: (main: Main) => Result | Promise<Result>, page: Page = app.mainPage) {
+    const result = await page.evaluate((text) => desktop.invoke("run", text), String(run));
+    return result as Result;
+  }
+  return Object.assign(app, { main });
+}
