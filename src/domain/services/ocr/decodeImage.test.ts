@@ -36,8 +36,8 @@ function cornerOfMark({ rgb, width, height }: { rgb: Uint8Array; width: number; 
 }
 
 test.each([
-  { width: 4800, height: 1200, orientation: 6, extraDeg: 0, size: [800, 3200], mark: "upper right" },
-  { width: 4800, height: 1200, orientation: 6, extraDeg: 90, size: [3200, 800], mark: "lower right" },
+  { width: 6400, height: 64, orientation: 6, extraDeg: 0, size: [32, 3200], mark: "upper right" },
+  { width: 6400, height: 64, orientation: 6, extraDeg: 90, size: [3200, 32], mark: "lower right" },
   { width: 60, height: 40, orientation: 8, extraDeg: 0, size: [40, 60], mark: "lower left" },
   { width: 60, height: 40, orientation: 2, extraDeg: 0, size: [60, 40], mark: "upper left" },
   { width: 3201, height: 16, orientation: undefined, extraDeg: 180, size: [3200, 16], mark: "lower right" },

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type DetectionBox, dbPostprocess, mergeDetRowBoxes } from "./detectionBoxes.ts";
+import { type DetectionBox, dbPostprocess, inReadingOrder, mergeDetRowBoxes } from "./detectionBoxes.ts";
 
 /** Each digit is a cell's probability in tenths. */
 function mapFrom(...rows: string[]) {
@@ -44,4 +44,13 @@ test.each([
   { second: "more than twice as high", boxes: [box(0, 5, 50, 15), box(52, 0, 90, 21)], rows: 2 },
 ])("a box $second", ({ boxes, rows }) => {
   expect(mergeDetRowBoxes(boxes)).toHaveLength(rows);
+});
+
+test("cells of a table stay apart and are read from left to right", () => {
+  const [name, count, sum] = [box(0, 2, 40, 12), box(100, 1, 110, 11), box(160, 0, 200, 10)];
+  const nextLine = box(0, 20, 200, 30);
+
+  const cells = mergeDetRowBoxes([sum, nextLine, count, name]);
+
+  expect(inReadingOrder(cells)).toEqual([name, count, sum, nextLine]);
 });

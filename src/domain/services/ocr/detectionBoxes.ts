@@ -83,24 +83,34 @@ function covers(other: DetectionBox, box: DetectionBox) {
   return isStronger && commonWidth * commonHeight > 0.65 * area;
 }
 
-/** From top to bottom by the centre, boxes of one height from left to right. */
+/** From top to bottom; boxes that stand beside each other, such as the cells of a table, from left to right. */
 export function inReadingOrder(boxes: DetectionBox[]) {
-  return boxes.toSorted((a, b) => centreOf(a) - centreOf(b) || a.left - b.left);
+  const lines: DetectionBox[][] = [];
+  for (const box of boxes.toSorted((a, b) => centreOf(a) - centreOf(b))) {
+    const line = lines.at(-1);
+    const first = line?.[0];
+    // Neighbours are never level to the cell.
+    const isBeside =
+      first && centreOf(box) - centreOf(first) < 0.5 * Math.min(heightOf(first), heightOf(box));
+    if (isBeside) line.push(box);
+    else lines.push([box]);
+  }
+  return lines.flatMap((line) => line.sort((a, b) => a.left - b.left));
 }
 
 const centreOf = (box: DetectionBox) => (box.top + box.bottom) / 2;
+const heightOf = (box: DetectionBox) => box.bottom - box.top;
 
-/** Joins boxes that lie beside each other in one line of text, such as words with wide spaces. */
+/** Joins boxes that lie close beside each other in one line of text. */
 export function mergeDetRowBoxes(boxes: DetectionBox[]) {
-  if (boxes.length < 2) return boxes;
   const rows: DetectionBox[] = [];
-  for (const box of inReadingOrder(boxes)) {
-    const row = rows.at(-1);
-    if (!row || !continuesRow(row, box)) {
+  // From left to right: otherwise a row could grow over a column that lies between its boxes.
+  for (const box of boxes.toSorted((a, b) => a.left - b.left)) {
+    const row = rows.find((row) => continuesRow(row, box));
+    if (!row) {
       rows.push({ ...box });
       continue;
     }
-    row.left = Math.min(row.left, box.left);
     row.top = Math.min(row.top, box.top);
     row.right = Math.max(row.right, box.right);
     row.bottom = Math.max(row.bottom, box.bottom);
@@ -110,14 +120,12 @@ export function mergeDetRowBoxes(boxes: DetectionBox[]) {
 }
 
 function continuesRow(row: DetectionBox, box: DetectionBox) {
-  const rowHeight = row.bottom - row.top;
-  const boxHeight = box.bottom - box.top;
-  const minHeight = Math.min(rowHeight, boxHeight);
+  const minHeight = Math.min(heightOf(row), heightOf(box));
   const overlap = Math.min(row.bottom, box.bottom) - Math.max(row.top, box.top);
   return (
     overlap > 0.5 * minHeight &&
     Math.abs(centreOf(row) - centreOf(box)) <= 0.6 * minHeight &&
-    minHeight / Math.max(rowHeight, boxHeight) >= 0.5 &&
+    minHeight / Math.max(heightOf(row), heightOf(box)) >= 0.5 &&
     box.left - row.right <= 0.9 * minHeight
   );
 }
