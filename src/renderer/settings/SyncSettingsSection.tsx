@@ -63,6 +63,7 @@ export function SyncSettingsSection() {
     setIsRunning(false);
   }
 
+  // Nothing has failed: the sync itself is not built yet.
   if (comesLater) {
     return (
       <SettingsSection label="Синхронизация">
