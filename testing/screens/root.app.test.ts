@@ -121,11 +121,12 @@ test("tabs of another group never come to the one that is shown", async () => {
   await sectionButton(page, "Документы").waitFor();
   const returned = [{ view: { name: "document", documentId: 5 }, title: "Договор" }];
   await emit(page, "onTabsReturn", { items: returned, group: "logistika" });
-  await emit(page, "onTabsReturn", { items: returned, group: "forgotten" });
+  const users = { view: { name: "users" }, title: "" };
+  await emit(page, "onTabsReturn", { items: [...returned, users], group: "forgotten" });
   await emit(page, "onDeepLink", "korvan://chat?dialogId=5&group=logistika");
   // Nothing of a dialog: only the section.
   await page.getByText("Раздел «AI-помощник»").waitFor();
-  expect(await tabs(page)).toEqual(["Чаты"]);
+  expect(await tabs(page)).toEqual(["Чаты", "Пользователи"]);
   expect(await calls(page, "chat.getDialogs")).toBe(0);
 
   await answer(page, { authStatus: status("logistika"), switchGroup: { data: true } });

@@ -22,7 +22,7 @@ export function TabPanes({
   context,
   tabNews,
 }: Props) {
-  const ref = useRef<HTMLDivElement>(null);
+  const ref = useRef<HTMLElement>(null);
 
   useEffect(() => {
     if (!isSwitching) return;
@@ -37,7 +37,7 @@ export function TabPanes({
   }, [isSwitching]);
 
   return (
-    <div ref={ref} className="panes">
+    <main ref={ref} className="panes">
       {tabs.map((tab) => (
         <div key={paneKey(tab, groupSwitches)} className="pane" hidden={tab.id !== activeTabId}>
           <TabReportProvider tabId={tab.id} report={tabNews.reportEntity} reportTitle={tabNews.reportTitle}>
@@ -45,6 +45,6 @@ export function TabPanes({
           </TabReportProvider>
         </div>
       ))}
-    </div>
+    </main>
   );
 }

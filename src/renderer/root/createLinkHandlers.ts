@@ -1,9 +1,10 @@
 import type { DesktopBridge } from "../../../shell/bridge/DesktopBridge.ts";
+import type { TabView } from "../../domain/utils/tabView.ts";
 import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../conferences/conferenceAppLink.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
 import { type DeepLinkRoute, parseDeepLink } from "../lib/parseDeepLink.ts";
-import { addTab, newTab, readHandedTabs } from "../tabs/model.ts";
+import { addTab, newTab, readHandedTabs, type TabsState } from "../tabs/model.ts";
 import { isSameId, type Navigation } from "./createNavigation.ts";
 import type { Session } from "./createSession.ts";
 import { changeTabsOf, defaultSection, type WorkspaceStore, windowGroup } from "./workspace.ts";
@@ -107,17 +108,19 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     /** The tabs of a closed pop-out window come back to the group that they belong to. */
     async takeBackTabs(payload: Event<"onTabsReturn">) {
       const { items, switchTo } = readHandedTabs(payload, windowGroup(workspace.get()));
-      // Several windows may close at once, so what counts is the group of the tabs and not the one shown in the end.
-      const group = payload.group || windowGroup(workspace.get());
       if (items.length > 0 && switchTo) await session.switchTo(switchTo).catch(() => {});
-      const tabs = items.map(({ view, title }) =>
-        newTab({ kind: view.name, view, title, sectionFrom: defaultSection(view) }),
-      );
-      workspace.change((old) =>
-        changeTabsOf(old, group, (state) =>
-          tabs.reduce((all, tab) => addTab(all, tab, { activate: false }), state),
-        ),
-      );
+      // Several windows may close at once, so what counts is the group of the tabs and not the one shown in the end.
+      const isConnected = workspace.get().groups?.some(({ short_name }) => short_name === payload.group);
+      const group = isConnected ? payload.group : windowGroup(workspace.get());
+      const tabs = items
+        // A section exists in every group, a document only in its own.
+        .filter(({ view }) => isConnected || !payload.group || isWholeSection(view))
+        .map(({ view, title }) =>
+          newTab({ kind: view.name, view, title, sectionFrom: defaultSection(view) }),
+        );
+      const addAll = (state: TabsState) =>
+        tabs.reduce((all, tab) => addTab(all, tab, { activate: false }), state);
+      workspace.change((old) => changeTabsOf(old, group, addAll));
     },
 
     adoptTab(payload: Event<"onTabsAdopt">) {
@@ -127,3 +130,6 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     },
   };
 }
+
+const isWholeSection = ({ name: _, ...details }: TabView) =>
+  Object.values(details).every((detail) => detail === undefined || detail === null);

@@ -18,6 +18,7 @@ const LONGEST_SPLASH_MS = 1000;
 export function createSession(workspace: WorkspaceStore) {
   let lastRead: Promise<Answer<"authStatus">> | null = null;
   let newestSignIn = 0;
+  let switchesRunning = 0;
 
   /** Of reads that overlap only the newest counts, and all wait for it. */
   function readGroups() {
@@ -113,10 +114,12 @@ export function createSession(workspace: WorkspaceStore) {
 
     /** Until the window shows the new group, the screens of the old one take no input: it would be lost. */
     async holdScreens(switching: Promise<unknown>) {
+      switchesRunning++;
       workspace.change((old) => ({ ...old, isSwitching: true }));
       // Whoever asked for the switch hears of its failure.
       await switching.then(readGroups).catch(() => {});
-      workspace.change((old) => ({ ...old, isSwitching: false }));
+      switchesRunning--;
+      workspace.change((old) => ({ ...old, isSwitching: switchesRunning > 0 }));
     },
 
     /** Tells whether the window shows the group now. */

@@ -33,7 +33,7 @@ export function UsersScreen({ me, onBack, onHome, ...sections }: Props) {
   const [isAdding, setIsAdding] = useState(false);
 
   return (
-    <>
+    <div className="screen">
       <ScreenHeader title="Пользователи" onBack={onBack}>
         <SectionLinks {...sections} />
         <GroupsHomeButton onHome={onHome} />
@@ -52,7 +52,7 @@ export function UsersScreen({ me, onBack, onHome, ...sections }: Props) {
       </ScreenHeader>
       <div className="users">
         {error && <ErrorLine>{error}</ErrorLine>}
-        {!users && <Loading rows={6} rowHeight={56} />}
+        {!users && <Loading rows={error ? 0 : 6} rowHeight={56} />}
         {users?.length === 0 && <EmptyState icon="users">Пользователей нет</EmptyState>}
         <ul>
           {users?.map((user) => (
@@ -84,6 +84,6 @@ export function UsersScreen({ me, onBack, onHome, ...sections }: Props) {
           onCancel={() => setIsAdding(false)}
         />
       )}
-    </>
+    </div>
   );
 }
