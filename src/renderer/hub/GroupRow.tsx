@@ -25,7 +25,9 @@ export function GroupRow({ group, isActive, isBusy, documentCount = 0, onOpen, o
       <button
         type="button"
         className="group-row-open"
-        title={isActive ? "Открыть диалоги группы" : "Сделать группу активной и открыть её диалоги"}
+        title={
+          onOpen && (isActive ? "Открыть диалоги группы" : "Сделать группу активной и открыть её диалоги")
+        }
         disabled={!onOpen}
         onClick={() => {
           if (!isBusy) onOpen?.();

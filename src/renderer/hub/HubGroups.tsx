@@ -1,64 +1,29 @@
-import { type MouseEvent, useCallback, useRef, useState } from "react";
-import type { GroupListEntry } from "../../domain/services/GroupManager.ts";
-import { errorMessage } from "../../domain/utils/errorMessage.ts";
-import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
+import { type MouseEvent, useRef, useState } from "react";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Notice } from "../kit/controls/Notice.tsx";
-import { useLiveData } from "../kit/useLiveData.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
 import { UpdateBanner } from "../screens.tsx";
 import { CompatBanner } from "../settings/CompatBanner.tsx";
 import { ConnectGroupForm } from "../signIn/ConnectGroupForm.tsx";
 import { RegisterGroupForm } from "../signIn/RegisterGroupForm.tsx";
-import { ReloginModal } from "../signIn/ReloginModal.tsx";
 import { GroupInfoModal } from "./GroupInfoModal.tsx";
-import { GroupRow } from "./GroupRow.tsx";
+import { GroupList, type GroupListProps } from "./GroupList.tsx";
 import "./HubGroups.css";
 
-export type HubGroupsProps = {
-  groups: GroupListEntry[];
-  /** The window's group. */
-  active: string | null;
+export type HubGroupsProps = GroupListProps & {
   /** Why the user is not signed in. */
   banner?: string | null;
-  onOpenChat: () => void;
-  /** A group was connected, connected anew or forgotten. */
-  onRefresh: () => void;
-  /** Another group was made active. A window that belongs to one group has no such action: its hub switches none. */
-  onSwitch?: () => void;
 };
 
 type FormName = "connect" | "create";
 
-/** The groups on this computer. */
-export function HubGroups({ groups, active, banner, onOpenChat, onRefresh, onSwitch }: HubGroupsProps) {
+/** The groups on this computer, and the forms that bring another. */
+export function HubGroups({ banner, ...list }: HubGroupsProps) {
   const [openForm, setOpenForm] = useState<FormName | null>(null);
   const formOpener = useRef<HTMLElement>(null);
-  const [reloginGroup, setReloginGroup] = useState<GroupListEntry | null>(null);
-  const [forgetting, setForgetting] = useState<string | null>(null);
   const [isInfoOpen, setIsInfoOpen] = useState(false);
-  const [busyGroup, setBusyGroup] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
-  const documentCounts = useDocumentCounts(groups);
-
-  async function changeGroups(command: "switchGroup" | "removeGroup", shortName: string, onDone: () => void) {
-    setError(null);
-    setBusyGroup(shortName);
-    try {
-      await callDomain(command, shortName);
-      onDone();
-    } catch (error) {
-      setError(errorMessage(error));
-    }
-    setBusyGroup((busy) => (busy === shortName ? null : busy));
-  }
-
-  function rowAction(shortName: string) {
-    if (shortName === active) return onOpenChat;
-    return onSwitch && (() => changeGroups("switchGroup", shortName, onSwitch));
-  }
 
   function showForm(form: FormName, { currentTarget }: MouseEvent<HTMLElement>) {
     formOpener.current = currentTarget;
@@ -73,7 +38,7 @@ export function HubGroups({ groups, active, banner, onOpenChat, onRefresh, onSwi
     onDone: () => {
       // A form that was left while it ran must not take the one now open with it.
       setOpenForm((open) => (open === form ? null : open));
-      onRefresh();
+      list.onRefresh();
     },
   });
 
@@ -104,20 +69,7 @@ export function HubGroups({ groups, active, banner, onOpenChat, onRefresh, onSwi
         {openForm === "create" && <RegisterGroupForm compact {...formActions("create")} />}
         {!openForm && (
           <>
-            <ul className="hub-groups">
-              {groups.map((group) => (
-                <GroupRow
-                  key={group.short_name}
-                  group={group}
-                  isActive={group.short_name === active}
-                  isBusy={group.short_name === busyGroup}
-                  documentCount={documentCounts[group.short_name]}
-                  onOpen={rowAction(group.short_name)}
-                  onRelogin={() => setReloginGroup(group)}
-                  onForget={() => setForgetting(group.short_name)}
-                />
-              ))}
-            </ul>
+            <GroupList {...list} onError={setError} />
             <p className="note">
               Сканер документов — в мобильном приложении; на компьютере файлы загружаются в разделе
               «Документы».
@@ -125,41 +77,7 @@ export function HubGroups({ groups, active, banner, onOpenChat, onRefresh, onSwi
           </>
         )}
       </div>
-      {reloginGroup && (
-        <ReloginModal
-          group={reloginGroup}
-          onDone={() => {
-            setReloginGroup(null);
-            onRefresh();
-          }}
-          onCancel={() => setReloginGroup(null)}
-        />
-      )}
-      {forgetting && (
-        <ConfirmDialog
-          title="Забыть группу на этом компьютере?"
-          text={`С этого компьютера пропадут чаты, документы и настройки группы «${forgetting}». Группа останется на сервере — её можно будет подключить снова.`}
-          confirmLabel="Забыть"
-          tone="accent"
-          onConfirm={() => {
-            setForgetting(null);
-            changeGroups("removeGroup", forgetting, onRefresh);
-          }}
-          onCancel={() => setForgetting(null)}
-        />
-      )}
       {isInfoOpen && <GroupInfoModal onClose={() => setIsInfoOpen(false)} />}
     </div>
   );
-}
-
-/** By short name. They come from this computer, so nobody waits for the network. */
-function useDocumentCounts(groups: GroupListEntry[]): Record<string, number> {
-  const names = groups.map(({ short_name }) => short_name).join(" ");
-  const readCounts = useCallback(async () => {
-    if (!names) return {};
-    const { counts } = await callDomain("docs.countsByGroup", { groups: names.split(" ") });
-    return counts ?? {};
-  }, [names]);
-  return useLiveData(readCounts).data ?? {};
 }

@@ -26,8 +26,17 @@ export function FormCard({ title, isPageTitle = false, fields, error, onSubmit, 
     >
       {isPageTitle ? <h1>{title}</h1> : <h2>{title}</h2>}
       {fields}
-      {error && <ErrorLine>{error}</ErrorLine>}
+      {error && (
+        <div className="form-card-error" ref={bringIntoSight}>
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
       {children}
     </form>
   );
+}
+
+/** The form may have been sent from a field high above. */
+function bringIntoSight(line: HTMLElement | null) {
+  line?.scrollIntoView({ block: "nearest" });
 }

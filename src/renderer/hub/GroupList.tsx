@@ -1,0 +1,102 @@
+import { useCallback, useState } from "react";
+import type { GroupListEntry } from "../../domain/services/GroupManager.ts";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { ReloginModal } from "../signIn/ReloginModal.tsx";
+import { GroupRow } from "./GroupRow.tsx";
+import "./GroupList.css";
+
+export type GroupListProps = {
+  groups: GroupListEntry[];
+  /** The window's group. */
+  active: string | null;
+  onOpenChat: () => void;
+  /** A group was connected, connected anew or forgotten. */
+  onRefresh: () => void;
+  /** Another group was made active. A window that belongs to one group has no such action: its hub switches none. */
+  onSwitch?: () => void;
+};
+
+type Props = GroupListProps & {
+  /** Gets why a switch or a forgetting failed, and null when the next one starts. */
+  onError: (message: string | null) => void;
+};
+
+export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onError }: Props) {
+  const [busyGroup, setBusyGroup] = useState<string | null>(null);
+  const [reloginGroup, setReloginGroup] = useState<GroupListEntry | null>(null);
+  const [forgetting, setForgetting] = useState<string | null>(null);
+  const documentCounts = useDocumentCounts(groups);
+
+  async function change(command: "switchGroup" | "removeGroup", shortName: string, onDone: () => void) {
+    onError(null);
+    setBusyGroup(shortName);
+    try {
+      await callDomain(command, shortName);
+      onDone();
+    } catch (error) {
+      onError(errorMessage(error));
+    }
+    setBusyGroup((busy) => (busy === shortName ? null : busy));
+  }
+
+  function openAction(shortName: string) {
+    if (shortName === active) return onOpenChat;
+    return onSwitch && (() => change("switchGroup", shortName, onSwitch));
+  }
+
+  return (
+    <>
+      <ul className="group-list">
+        {groups.map((group) => (
+          <GroupRow
+            key={group.short_name}
+            group={group}
+            isActive={group.short_name === active}
+            isBusy={group.short_name === busyGroup}
+            documentCount={documentCounts[group.short_name]}
+            onOpen={openAction(group.short_name)}
+            onRelogin={() => setReloginGroup(group)}
+            onForget={() => setForgetting(group.short_name)}
+          />
+        ))}
+      </ul>
+      {reloginGroup && (
+        <ReloginModal
+          group={reloginGroup}
+          onDone={() => {
+            setReloginGroup(null);
+            onRefresh();
+          }}
+          onCancel={() => setReloginGroup(null)}
+        />
+      )}
+      {forgetting && (
+        <ConfirmDialog
+          title="Забыть группу на этом компьютере?"
+          text={`С этого компьютера пропадут чаты, документы и настройки группы «${forgetting}». Группа останется на сервере — её можно будет подключить снова.`}
+          confirmLabel="Забыть"
+          tone="accent"
+          onConfirm={() => {
+            setForgetting(null);
+            change("removeGroup", forgetting, onRefresh);
+          }}
+          onCancel={() => setForgetting(null)}
+        />
+      )}
+    </>
+  );
+}
+
+/** By short name. They come from this computer, so nobody waits for the network. */
+function useDocumentCounts(groups: GroupListEntry[]): Record<string, number> {
+  const names = groups.map(({ short_name }) => short_name).join(" ");
+  const readCounts = useCallback(async () => {
+    if (!names) return {};
+    const { counts } = await callDomain("docs.countsByGroup", { groups: names.split(" ") });
+    return counts ?? {};
+  }, [names]);
+  return useLiveData(readCounts).data ?? {};
+}
