@@ -39,7 +39,7 @@ export function ProfileScreen({ groups, onBack, backLabel, onHome, onSaved, me: 
   const accountId = groups.find(({ is_active }) => is_active)?.user_id_on_server;
 
   return (
-    <>
+    <div className="screen">
       <ScreenHeader title="Мой профиль" onBack={onBack} backLabel={backLabel}>
         <SectionLinks {...sections} />
         <GroupsHomeButton onHome={onHome} />
@@ -60,7 +60,7 @@ export function ProfileScreen({ groups, onBack, backLabel, onHome, onSaved, me: 
           onCancel={() => setReloginGroup(null)}
         />
       )}
-    </>
+    </div>
   );
 }
 

@@ -101,7 +101,7 @@ export function LoginLinkModal({ user, onClose }: Props) {
           tone="warning"
           action={
             <Button small disabled={isBusy} onClick={links.revokeReplaced}>
-              Аннулировать
+              Повторить
             </Button>
           }
         >

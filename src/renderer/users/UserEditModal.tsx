@@ -67,9 +67,9 @@ export function UserEditModal({ user, roles, onDone, onClose }: Props) {
       >
         <div className="user-card">
           <Avatar name={shown.name} email={shown.email} size={44} />
-          <div className="user-text">
-            <b className="ellipsis">{shown.name || "Без имени"}</b>
-            {shown.email && <span className="note ellipsis">{shown.email}</span>}
+          <div>
+            <b>{shown.name || "Без имени"}</b>
+            {shown.email && <span className="note">{shown.email}</span>}
           </div>
           <RoleBadge role={shown.role} isAdmin={shown.is_admin} />
         </div>

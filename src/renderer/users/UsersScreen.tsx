@@ -67,7 +67,6 @@ export function UsersScreen({ me, onBack, onHome, ...sections }: Props) {
       </div>
       {editedUser && (
         <UserEditModal
-          key={editedUser.id}
           user={editedUser}
           roles={roles}
           onDone={reload}

@@ -1,0 +1,108 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { findAccessFaults } from "../startPages.ts";
+import { startSignedIn } from "../startSignedIn.ts";
+
+let running: Awaited<ReturnType<typeof startSignedIn>>;
+let page: Page;
+beforeAll(async () => {
+  running = await startSignedIn();
+  page = running.page;
+});
+afterAll(() => running.stop());
+
+beforeEach(async () => {
+  await page.reload();
+  await button("Пользователи").click();
+  await button(/Дмитрий Соколов/).waitFor();
+});
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const dialog = (name: string) => page.getByRole("dialog", { name });
+const theUser = (name: string) => {
+  const user = running.group.users.find((candidate) => candidate.name === name);
+  if (!user) throw new Error(`No user ${name}`);
+  return user;
+};
+
+test("changes of a user take effect at once, and one's own row is not for them", async () => {
+  await page.getByTitle("Это вы — свои данные меняются в «Мой профиль»").click();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+
+  await button(/Мария Кузнецова/).click();
+  await button("Активен — отключить").click();
+  await button("Отключён — включить").waitFor();
+  await button(/Мария Кузнецова отключён/).waitFor();
+  await page.getByLabel("Имя", { exact: true }).fill("Мария Орлова");
+  await page.keyboard.press("Enter");
+  await button(/Мария Орлова отключён/).waitFor();
+  const change = running.service.log.findLast(({ method }) => method === "PATCH");
+  expect(JSON.parse(change?.body ?? "")).toEqual({ name: "Мария Орлова", email: "m.kuznetsova@example.org" });
+  expect(theUser("Мария Орлова").is_active).toBe(false);
+});
+
+test("a refused role is not shown as given", async () => {
+  running.service.switches.push({ match: "/role", times: 1, status: 403, body: '{"detail":"Only owners"}' });
+  await button(/Алексей Попов/).click();
+  const role = page.getByLabel("Роль в группе");
+  await role.selectOption("Руководитель");
+  await page.getByRole("alert").getByText("Only owners").waitFor();
+  expect(await role.locator("option:checked").textContent()).toBe("Редактор");
+
+  await role.selectOption("Руководитель");
+  await page.getByText("Сохранено").waitFor();
+  expect(theUser("Алексей Попов").role?.name).toBe("Руководитель");
+});
+
+test("of the links for a sign-in only the newest stays valid", async () => {
+  const states = () => running.group.loginLinks.map(({ kind, status }) => `${kind} ${status}`);
+  const links = dialog("Ссылка для входа");
+  await button(/Сергей Новиков/).click();
+  await button("Ссылка для входа").click();
+  await links.getByText("Скопировано").waitFor();
+
+  running.service.switches.push({ match: "DELETE", times: 1, status: 500 });
+  await links.getByRole("button", { name: "Постоянная" }).click();
+  await links.getByText("Прежнюю ссылку не удалось аннулировать").waitFor();
+  expect(states()).toEqual(["one_time active", "permanent active"]);
+  await links.getByRole("button", { name: "Повторить" }).click();
+  await expect.poll(states).toEqual(["one_time revoked", "permanent active"]);
+
+  await links.getByRole("button", { name: "До даты" }).click();
+  await links.getByLabel("Действует до").fill("2099-12-31");
+  await links.getByText("Истекает: 31.12.2099").waitFor();
+  const endOfDay = new Date("2099-12-31T23:59:59").toISOString();
+  expect(running.group.loginLinks.at(-1)?.expires_at).toBe(endOfDay);
+
+  await links.getByRole("button", { name: "Аннулировать" }).click();
+  await links.getByText("Ссылка аннулирована").waitFor();
+  expect(states()).toEqual(["one_time revoked", "permanent revoked", "up_to revoked"]);
+  await page.keyboard.press("Escape");
+  expect(await page.getByRole("dialog").count()).toBe(2);
+});
+
+test("a user is added and deleted", async () => {
+  await button("+ Добавить пользователя").click();
+  await page.keyboard.type("Вера Белкина");
+  await page.getByLabel("Email").fill("vera");
+  await page.getByLabel("Пароль", { exact: true }).fill("long enough");
+  await page.keyboard.press("Enter");
+  await page.getByText("Адрес должен выглядеть так").waitFor();
+  await page.getByLabel("Email").fill("vera@example.org");
+  await page.keyboard.press("Enter");
+  await button(/Вера Белкина/).click();
+
+  await button("Удалить пользователя").click();
+  await dialog("Удалить пользователя?").getByText("Пользователь «Вера Белкина» будет удалён").waitFor();
+  await button("Удалить").click();
+  await expect.poll(() => page.getByText("Вера Белкина").count()).toBe(0);
+});
+
+test.each(["light", "dark"])("nobody is kept out of the %s screen and its dialogs", async (theme) => {
+  await page.evaluate((name) => document.documentElement.setAttribute("data-theme", name), theme);
+  expect(await findAccessFaults(page)).toEqual([]);
+  await button(/Игорь Павлов/).click();
+  await button("Ссылка для входа").click();
+  await page.getByLabel("URL для входа").waitFor();
+  expect(await findAccessFaults(page)).toEqual([]);
+});

@@ -1,0 +1,29 @@
+import { startApp } from "./driver/startApp.ts";
+import { SAMPLE_PASSWORD } from "./service/sampleGroups.ts";
+import { startService } from "./service/startService.ts";
+
+/** The real application with the sales group connected, whose administrator Anna is, and the service behind it. */
+export async function startSignedIn() {
+  const service = await startService();
+  const group = service.groups.get("sales");
+  if (!group) throw new Error("The sample groups have changed");
+  const app = await startApp({ env: { NODE_EXTRA_CA_CERTS: service.caFile } });
+  const page = app.mainPage;
+  const account = {
+    link: `${service.origin}/g/sales`,
+    email: "anna@example.org",
+    password: SAMPLE_PASSWORD,
+  };
+  await page.evaluate((request) => window.desktop.domain("connectGroup", request), account);
+  await page.reload();
+  await page.getByRole("button", { name: "Не сейчас" }).click();
+  return {
+    page,
+    service,
+    group,
+    async stop() {
+      await app.stop();
+      await service.stop();
+    },
+  };
+}
