@@ -2,9 +2,9 @@ import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { EmailField } from "../kit/EmailField.tsx";
+import { useFields } from "../kit/hooks/useFields.ts";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { useFields } from "../signIn/useFields.ts";
-import { useSubmit } from "../signIn/useSubmit.ts";
 
 export type AccountFields = { name: string; email: string };
 

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { copyText } from "../lib/copyText.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { useSubmit } from "../signIn/useSubmit.ts";
 import { ProfileSection } from "./ProfileSection.tsx";
 
 async function readHasActiveKey() {

@@ -1,10 +1,10 @@
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field } from "../kit/controls/Field.tsx";
+import type { useFields } from "../kit/hooks/useFields.ts";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
-import type { useFields } from "../signIn/useFields.ts";
-import { useSubmit } from "../signIn/useSubmit.ts";
 
 type Props = {
   /** Kept outside: what was typed survives a closed form. */

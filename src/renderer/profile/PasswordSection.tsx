@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { Button } from "../kit/controls/Button.tsx";
-import { useFields } from "../signIn/useFields.ts";
+import { useFields } from "../kit/hooks/useFields.ts";
 import { PasswordForm } from "./PasswordForm.tsx";
 import { ProfileSection } from "./ProfileSection.tsx";
 

@@ -1,11 +1,11 @@
 import { SITE_ADDRESS } from "../../domain/utils/settings.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
+import { useFields } from "../kit/hooks/useFields.ts";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { FormCard } from "./FormCard.tsx";
-import { useFields } from "./useFields.ts";
-import { useSubmit } from "./useSubmit.ts";
 
 type Props = { onDone: () => void; onCancel: () => void };
 

@@ -3,6 +3,8 @@ import { SITE_ADDRESS } from "../../domain/utils/settings.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { GroupExplainer } from "../kit/GroupExplainer.tsx";
+import { useFields } from "../kit/hooks/useFields.ts";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { PasswordField } from "../kit/PasswordField.tsx";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
@@ -10,8 +12,6 @@ import { FormCard } from "./FormCard.tsx";
 import { RegisterGroupForm } from "./RegisterGroupForm.tsx";
 import { SignInBrand } from "./SignInBrand.tsx";
 import { SignInPage } from "./SignInPage.tsx";
-import { useFields } from "./useFields.ts";
-import { useSubmit } from "./useSubmit.ts";
 import "./LoginScreen.css";
 
 type Props = {

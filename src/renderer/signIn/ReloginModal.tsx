@@ -2,11 +2,11 @@ import type { GroupListEntry } from "../../domain/services/GroupManager.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
+import { useFields } from "../kit/hooks/useFields.ts";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { PasswordField } from "../kit/PasswordField.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { useFields } from "./useFields.ts";
-import { useSubmit } from "./useSubmit.ts";
 
 type Props = { group: GroupListEntry; onDone: () => void; onCancel: () => void };
 

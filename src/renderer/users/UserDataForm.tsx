@@ -3,8 +3,8 @@ import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { EmailField } from "../kit/EmailField.tsx";
+import { useFields } from "../kit/hooks/useFields.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
-import { useFields } from "../signIn/useFields.ts";
 
 type Props = {
   /** Fills the fields once; they then keep what is typed. */
