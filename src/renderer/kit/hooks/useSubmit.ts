@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { errorMessage } from "../../../domain/utils/errorMessage.ts";
 
 /** Runs what a form is for, and tells whether it runs and why it failed. */
 export function useSubmit(send: () => Promise<void>) {
