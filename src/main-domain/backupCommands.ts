@@ -1,4 +1,4 @@
-import { join, sep } from "node:path";
+import { sep } from "node:path";
 import { isMainFile } from "../domain/services/backup/backupNames.ts";
 import { databasesFolder } from "../domain/services/backup/databaseFiles.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
@@ -11,7 +11,6 @@ import {
   database,
   files,
   groupManager,
-  host,
   preferences,
 } from "./services.ts";
 import { announceRestoredData } from "./sinks.ts";
@@ -23,13 +22,13 @@ const NO_FILE_CHOSEN = "Не выбран файл копии";
 
 export async function backupsList() {
   await initDomain();
-  const { displayPath } = await ensureDesktopBackupDir();
+  const { displayPath } = await backupFolder.ensureDesktopBackupDir();
   return { dir: displayPath, items: await backupFolder.list() };
 }
 
 export async function backupsCreate() {
   await initDomain();
-  await ensureDesktopBackupDir();
+  await backupFolder.ensureDesktopBackupDir();
   const backup = await backups.createBackup();
   await backupFolder.purgeOldExcept().catch((error) => {
     console.warn("[backups] purge failed (non-fatal):", errorMessage(error));
@@ -56,7 +55,7 @@ export async function backupsDelete(payload: BackupRef) {
   await initDomain();
   const { uri, fileName } = payload ?? {};
   if (!uri || !fileName) throw new Error(NO_FILE_CHOSEN);
-  const { fileUri } = await ensureDesktopBackupDir();
+  const { fileUri } = await backupFolder.ensureDesktopBackupDir();
   const isBareName = !/[\\/]/.test(fileName);
   const isInFolder = uri.replaceAll(sep, "/") === fileUri + fileName;
   if (!isBareName || !isInFolder || !isMainFile(fileName)) throw new Error(NO_FILE_CHOSEN);
@@ -86,13 +85,4 @@ export async function backupsCheckRecovery() {
     return backup?.uri && isRecent ? { recovery: { backup } } : {};
   }
   return dialogs > 0 || groupDbs > 0 ? { secureStoreWarning: { dialogs, groupDbs } } : {};
-}
-
-/** Makes the user's backups folder and keeps its place, so that every backup goes there. */
-export async function ensureDesktopBackupDir() {
-  const displayPath = join(host().documentsFolder, "Korvan", "Бэкапы");
-  await files.makeDirectoryAsync(displayPath);
-  const fileUri = `${displayPath.replaceAll(sep, "/")}/`;
-  await backupFolder.setBackupDirectory(fileUri);
-  return { displayPath, fileUri };
 }

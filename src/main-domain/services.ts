@@ -44,13 +44,6 @@ export function host() {
   return installedHost;
 }
 
-let prepareBackupFolder: () => Promise<unknown> = async () => {};
-
-/** The automatic backup waits for this, whoever starts the databases first. */
-export function installBackupFolder(prepare: () => Promise<unknown>) {
-  prepareBackupFolder = prepare;
-}
-
 const dataFolder = process.env.KORVAN_DATA_DIR;
 const installInfo = new InstallInfoService();
 
@@ -62,12 +55,13 @@ const databaseGate = new DatabaseGate();
 export const databases = new Database({ sqlite, gate: databaseGate });
 
 export const database = new DatabaseService({
+  files,
   databases,
   gate: databaseGate,
   legacyContactBook: new JsonToSqliteMigrator({ files }),
   dailyBackup: new DailyBackup({
     secureStore,
-    prepareFolder: () => prepareBackupFolder(),
+    prepareFolder: () => backupFolder.ensureBackupDirBeforeAutoBackup(),
     createBackup: () => backups.createDailyBackup(),
   }),
   loadPreferences: () => preferences.load(),
@@ -105,7 +99,12 @@ export const groupManager = new GroupManager({
 });
 
 const downloads = new DocumentDownloadStorage({ files });
-export const backupFolder = new BackupFolder({ files, secureStore, downloads });
+export const backupFolder = new BackupFolder({
+  files,
+  secureStore,
+  downloads,
+  documentsFolder: () => host().documentsFolder,
+});
 const credentialsCompanion = new CredentialsCompanion({ files, secureStore, preferences, groupCredentials });
 export const backupPreview = new BackupPreview({ files, sqlite, credentials: credentialsCompanion });
 export const backups = new BackupService({

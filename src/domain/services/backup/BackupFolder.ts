@@ -1,3 +1,4 @@
+import { join, sep } from "node:path";
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { SecureStore } from "../../../platform/SecureStore.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
@@ -17,7 +18,12 @@ import {
 /** `date` is ISO text, read from the name; `uri` is the folder followed by the name. */
 export type BackupEntry = { uri: string; fileName: string; date: string; sizeBytes: number };
 
-type Needs = { files: FileSystem; secureStore: SecureStore; downloads: DocumentDownloadStorage };
+type Needs = {
+  files: FileSystem;
+  secureStore: SecureStore;
+  downloads: DocumentDownloadStorage;
+  documentsFolder: () => string;
+};
 
 const LOCATION_KEY = "qel_backup_dir_uri";
 const MAX_BACKUPS = 20;
@@ -28,18 +34,38 @@ export class BackupFolder {
   readonly #files: FileSystem;
   readonly #downloads: DocumentDownloadStorage;
   readonly #secureStore: SecureStore;
+  readonly #documentsFolder: Needs["documentsFolder"];
   readonly #readLocation: () => Promise<string | null>;
+  #firstPreparation: Promise<void> | null = null;
 
-  constructor({ files, secureStore, downloads }: Needs) {
+  constructor({ files, secureStore, downloads, documentsFolder }: Needs) {
     this.#files = files;
     this.#downloads = downloads;
     this.#secureStore = secureStore;
+    this.#documentsFolder = documentsFolder;
     this.#readLocation = storedText(secureStore, LOCATION_KEY, "BackupService");
   }
 
-  async setBackupDirectory(uri: string) {
-    const isNew = uri !== (await this.#readLocation());
-    if (uri && isNew) await this.#secureStore.setItemAsync(LOCATION_KEY, uri);
+  /** Makes the folder among the user's documents and keeps its place, so that every backup goes there. */
+  async ensureDesktopBackupDir() {
+    const displayPath = join(this.#documentsFolder(), "Korvan", "Бэкапы");
+    await this.#files.makeDirectoryAsync(displayPath);
+    const fileUri = `${displayPath.replaceAll(sep, "/")}/`;
+    const isNew = fileUri !== (await this.#readLocation());
+    if (isNew) await this.#secureStore.setItemAsync(LOCATION_KEY, fileUri);
+    return { displayPath, fileUri };
+  }
+
+  /**
+   * The same once per process, before its automatic backup. Without that folder the backup goes to the
+   * application's own; the backup commands try again by themselves.
+   */
+  ensureBackupDirBeforeAutoBackup() {
+    this.#firstPreparation ??= this.ensureDesktopBackupDir().then(
+      () => {},
+      (error) => console.warn("[backups] pre-init dir setup failed (non-fatal):", errorMessage(error)),
+    );
+    return this.#firstPreparation;
   }
 
   /** Makes the folder of the next backup. What an interrupted backup left there is removed. */

@@ -1,5 +1,6 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { SQLite, SQLiteDatabase } from "../../../platform/SQLite.ts";
+import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { companionOf, credentialsCompanionOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
@@ -25,6 +26,7 @@ export class BackupPreview {
   readonly #files: FileSystem;
   readonly #sqlite: SQLite;
   readonly #credentials: CredentialsCompanion;
+  readonly #inTurn = createQueue();
 
   constructor({ files, sqlite, credentials }: Needs) {
     this.#files = files;
@@ -61,14 +63,17 @@ export class BackupPreview {
     return { ...Object.fromEntries(counts), hasCredentials };
   }
 
-  async #withCopy(source: string, name: string, task: (db: SQLiteDatabase) => Promise<void>) {
-    try {
-      await this.#files.copyAsync({ from: source, to: databasesFolder(this.#files) + name });
-      await task(await this.#sqlite.openDatabaseAsync(name));
-    } finally {
-      // A leftover is a copy and does no harm.
-      await this.#sqlite.deleteDatabaseAsync(name).catch(() => {});
-    }
+  /** One at a time: two of the same millisecond would share a copy. */
+  #withCopy(source: string, name: string, task: (db: SQLiteDatabase) => Promise<void>) {
+    return this.#inTurn(async () => {
+      try {
+        await this.#files.copyAsync({ from: source, to: databasesFolder(this.#files) + name });
+        await task(await this.#sqlite.openDatabaseAsync(name));
+      } finally {
+        // The next start removes a leftover.
+        await this.#sqlite.deleteDatabaseAsync(name).catch(() => {});
+      }
+    });
   }
 
   async #sources(backupUri: string) {

@@ -95,13 +95,14 @@ export class BackupRestore {
 
   async #replaceDatabases(groups: string[]) {
     try {
-      return await this.#database.replaceFiles(async () => {
-        // Made while nobody can write, so that it holds the very last row.
-        const { uri: autoBackupUri } = await this.#backups.createBackupBeforeRestore();
-        console.log("[DatabaseService] Auto-backup created:", autoBackupUri);
-        await this.#putInPlace(SHARED_DB_NAME);
-        return { autoBackupUri, groupsRestored: await this.#putGroupsInPlace(groups) };
-      });
+      // The backup is made while nobody can write, so that it holds the very last row.
+      return await this.#database.replaceFiles(() =>
+        this.#backups.createBackupBeforeRestore(async ({ uri: autoBackupUri }) => {
+          console.log("[DatabaseService] Auto-backup created:", autoBackupUri);
+          await this.#putInPlace(SHARED_DB_NAME);
+          return { autoBackupUri, groupsRestored: await this.#putGroupsInPlace(groups) };
+        }),
+      );
     } finally {
       // Only what could not be put in place is still there.
       for (const dbName of [SHARED_DB_NAME, ...groups.map(groupDbName)]) {

@@ -64,9 +64,14 @@ export class BackupService {
     return backup;
   }
 
-  /** Saves what a restore is about to replace, also files that the database engine cannot read any more. */
-  createBackupBeforeRestore() {
-    return this.#create({ copyFile: (from, to) => this.#copyEvenIfDamaged(from, to) });
+  /**
+   * Saves what `replace` is about to replace, also files that the database engine cannot read any more. No other
+   * backup is made until it ends: it would read files that are being exchanged.
+   */
+  createBackupBeforeRestore<Result>(replace: (backup: CreatedBackup) => Promise<Result>) {
+    return this.#inTurn(async () =>
+      replace(await this.#copyAll({ copyFile: (from, to) => this.#copyEvenIfDamaged(from, to) })),
+    );
   }
 
   createPreUpdateBackup(update: Update = {}) {
@@ -104,19 +109,21 @@ export class BackupService {
   }
 
   /** One at a time, so that no two share a time stamp and every unfinished file is a leftover. */
-  #create({ kind = "", includeCredentials = true, copyFile = copyWhole } = {}): Promise<CreatedBackup> {
-    return this.#inTurn(async () => {
-      const location = await this.#folder.prepare();
-      const fileName = `qel_backup_${kind}${formatTimestamp()}.db`;
-      const uri = location + fileName;
-      await copyFile(sharedDbPath(this.#files), uri);
-      const groupSidecars = await this.#copyGroups(location, fileName, copyFile);
-      const credsSidecarUri = includeCredentials ? await this.#writeCredentials(uri) : null;
-      const { size } = await this.#files.getInfoAsync(uri);
-      console.log(`[BackupService] Backup created: ${fileName}${credsSidecarUri ? " (+creds)" : ""}`);
-      const date = new Date().toISOString();
-      return { uri, fileName, sizeBytes: size, date, credsSidecarUri, groupSidecars };
-    });
+  #create(options: { kind?: string; includeCredentials?: boolean }) {
+    return this.#inTurn(() => this.#copyAll(options));
+  }
+
+  async #copyAll({ kind = "", includeCredentials = true, copyFile = copyWhole }): Promise<CreatedBackup> {
+    const location = await this.#folder.prepare();
+    const fileName = `qel_backup_${kind}${formatTimestamp()}.db`;
+    const uri = location + fileName;
+    await copyFile(sharedDbPath(this.#files), uri);
+    const groupSidecars = await this.#copyGroups(location, fileName, copyFile);
+    const credsSidecarUri = includeCredentials ? await this.#writeCredentials(uri) : null;
+    const { size } = await this.#files.getInfoAsync(uri);
+    console.log(`[BackupService] Backup created: ${fileName}${credsSidecarUri ? " (+creds)" : ""}`);
+    const date = new Date().toISOString();
+    return { uri, fileName, sizeBytes: size, date, credsSidecarUri, groupSidecars };
   }
 
   /** The names of the copies made; a restore finds them through the list that is written last. */

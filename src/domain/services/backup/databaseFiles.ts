@@ -5,6 +5,7 @@ import { SHARED_DB_NAME } from "../../db/Database.ts";
 export type GroupDatabase = { shortName: string; path: string };
 
 const GROUP_DB = /^qel_([a-z0-9_-]+)\.db$/;
+const WORKING_COPY = /^peek_|\.db\.tmp/;
 
 /** The folder of the shared database and of those of all groups; it ends with "/". */
 export function databasesFolder(files: FileSystem) {
@@ -32,4 +33,14 @@ export async function copyDatabaseFiles(files: FileSystem, { from, to }: { from:
   const { exists: hasLog } = await files.getInfoAsync(`${from}-wal`);
   if (hasLog) await files.copyAsync({ from: `${from}-wal`, to: `${to}-wal` });
   await replaceFile(toPath(to), (temporaryPath) => files.copyAsync({ from, to: temporaryPath }));
+}
+
+/** Removes the copies that a process has left which was killed while it restored or looked into a backup. */
+export async function removeWorkingCopies(files: FileSystem) {
+  const folder = databasesFolder(files);
+  const names = await files.readDirectoryAsync(folder).catch(() => []);
+  for (const name of names.filter((name) => WORKING_COPY.test(name))) {
+    // What cannot be removed takes up room and does no other harm.
+    await files.deleteAsync(folder + name).catch(() => {});
+  }
 }

@@ -34,10 +34,12 @@ function createService() {
   const prepareFolder = vi.fn(async () => {});
   const createBackup = vi.fn(async () => ({ fileName: "qel_backup.db" }));
   const loadPreferences = vi.fn(async () => ({ activeGroupId: null as string | null }));
+  const files = new FileSystem({ dataFolder });
   const database = new DatabaseService({
+    files,
     databases,
     gate,
-    legacyContactBook: new JsonToSqliteMigrator({ files: new FileSystem({ dataFolder }) }),
+    legacyContactBook: new JsonToSqliteMigrator({ files }),
     dailyBackup: new DailyBackup({ secureStore, prepareFolder, createBackup }),
     loadPreferences,
   });

@@ -1,3 +1,4 @@
+import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { SQLiteDatabase } from "../../../platform/SQLite.ts";
 import { type Database, DEFAULT_GROUP, sanitizeShortName } from "../../db/Database.ts";
 import type { DatabaseGate } from "../../db/DatabaseGate.ts";
@@ -5,6 +6,7 @@ import type { JsonToSqliteMigrator } from "../../db/JsonToSqliteMigrator.ts";
 import { MigrationService } from "../../db/MigrationService.ts";
 import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { removeWorkingCopies } from "../backup/databaseFiles.ts";
 import { currentWindowGroup } from "../WindowGroupContext.ts";
 import type { DailyBackup } from "./DailyBackup.ts";
 
@@ -14,6 +16,7 @@ export type DataStats = Record<
 >;
 
 type Needs = {
+  files: FileSystem;
   databases: Database;
   gate: DatabaseGate;
   legacyContactBook: JsonToSqliteMigrator;
@@ -23,6 +26,7 @@ type Needs = {
 
 /** Leads every call to the database of its group, opened and brought up to date on first use. */
 export class DatabaseService {
+  readonly #files: FileSystem;
   readonly #databases: Database;
   readonly #gate: DatabaseGate;
   readonly #legacyContactBook: JsonToSqliteMigrator;
@@ -35,7 +39,8 @@ export class DatabaseService {
   /** A closed and reopened database is a new connection, so it is looked at again. */
   readonly #groupMigrations = new WeakMap<SQLiteDatabase, Promise<void>>();
 
-  constructor({ databases, gate, legacyContactBook, dailyBackup, loadPreferences }: Needs) {
+  constructor({ files, databases, gate, legacyContactBook, dailyBackup, loadPreferences }: Needs) {
+    this.#files = files;
     this.#databases = databases;
     this.#gate = gate;
     this.#legacyContactBook = legacyContactBook;
@@ -139,6 +144,7 @@ export class DatabaseService {
 
   async #startOnce() {
     console.log("[DatabaseService] init() called, initialized:", this.#isStarted);
+    await removeWorkingCopies(this.#files);
     try {
       console.log("[DatabaseService] Opening SQLite...");
       await this.#openShared();
