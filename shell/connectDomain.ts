@@ -17,7 +17,6 @@ import type { WindowRegistry } from "./windows/WindowRegistry.ts";
 export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   installHost({
     encryption: shell.encryption,
-    userDataFolder: shell.folder("userData"),
     documentsFolder: shell.folder("documents"),
   });
   registerDomainCalls(shell, windows, dispatch);

@@ -13,7 +13,6 @@ export async function startDomain(profile: string, encryption = fakeEncryption()
   const commands = await import("../src/main-domain/backupCommands.ts");
   services.installHost({
     encryption,
-    userDataFolder: dataFolder,
     documentsFolder: join(profile, "Documents"),
   });
   // The automatic backup of the start would otherwise still write when the test has cleared up.

@@ -3,7 +3,6 @@ import * as backups from "./backupCommands.ts";
 import { comesLater } from "./comesLater.ts";
 import * as groups from "./groupCommands.ts";
 import * as profile from "./profileCommands.ts";
-import { withStreamGroup } from "./streamGroup.ts";
 import * as users from "./userCommands.ts";
 
 /** Lets a command that reads an object be sent without one. */
@@ -16,24 +15,24 @@ function orEmpty<Payload, Answer, Rest extends unknown[]>(
 /** Commands about the application and its connections: they belong to no single group's data. */
 const APPLICATION_COMMANDS = {
   listGroups: groups.listGroups,
-  connectGroup: groups.connectGroup,
-  registerGroup: groups.registerGroup,
-  registerInGroup: groups.registerInGroup,
+  connectGroup: orEmpty(groups.connectGroup),
+  registerGroup: orEmpty(groups.registerGroup),
+  registerInGroup: orEmpty(groups.registerInGroup),
   switchGroup: groups.switchGroup,
   removeGroup: groups.removeGroup,
   loginActive: groups.loginActive,
   authStatus: groups.authStatus,
 
   "theme.get": application.themeGet,
-  "theme.set": application.themeSet,
+  "theme.set": orEmpty(application.themeSet),
   "textSize.get": application.textSizeGet,
-  "textSize.set": application.textSizeSet,
+  "textSize.set": orEmpty(application.textSizeSet),
   "about.get": application.aboutGet,
   "window.setFullscreen": orEmpty(application.windowSetFullscreen),
 
   "shortcuts.status": application.shortcutsStatus,
-  "shortcuts.set": application.shortcutsSet,
-  "shortcuts.autostart": application.shortcutsAutostart,
+  "shortcuts.set": orEmpty(application.shortcutsSet),
+  "shortcuts.autostart": orEmpty(application.shortcutsAutostart),
 
   "backups.list": backups.backupsList,
   "backups.create": backups.backupsCreate,
@@ -150,11 +149,11 @@ const GROUP_DATA_COMMANDS = {
 
   "backups.checkRecovery": backups.backupsCheckRecovery,
 
-  "chat.send": withStreamGroup(comesLater()),
+  "chat.send": comesLater(),
   "chat.stop": comesLater(),
-  "chat.resumePaused": withStreamGroup(comesLater()),
+  "chat.resumePaused": comesLater(),
   "chat.cancelPaused": comesLater(),
-  "chat.resumeActiveJob": withStreamGroup(comesLater()),
+  "chat.resumeActiveJob": comesLater(),
   "chat.isBusy": comesLater(),
   "chat.getDialogs": comesLater<unknown, LocalRow[]>(),
   "chat.dialogsSyncedState": comesLater(),

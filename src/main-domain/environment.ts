@@ -1,11 +1,4 @@
-import { join } from "node:path";
-import { host } from "./services.ts";
-
 // Read anew at every use: the main process sets these values while it starts.
-
-export const runtimeDataDir = () => process.env.KORVAN_DATA_DIR || host().userDataFolder;
-export const ownUploadsDir = () => join(runtimeDataDir(), "uploads");
-export const scanPagesDir = () => join(runtimeDataDir(), "scans", "pages");
 
 export const updateAppVersion = () => process.env.KORVAN_APP_VERSION || "0.0.0";
 export const updatePlatform = () => process.env.KORVAN_PLATFORM || process.platform || "linux";

@@ -23,6 +23,7 @@ export async function profileUpdate({ name, email }: { name?: string; email?: st
   return answer;
 }
 
+/** The stored sign-in keeps the old password until the user renews it with «Сменить вход». */
 export async function profileChangePassword(passwords: { currentPassword: string; newPassword: string }) {
   await initDomain();
   return savrionClient.changePassword(passwords);

@@ -1,4 +1,4 @@
-import { withWindowGroup } from "../domain/services/WindowGroupContext.ts";
+import { currentWindowGroup, withWindowGroup } from "../domain/services/WindowGroupContext.ts";
 
 // The domain layer sends nothing to a window and touches no desktop service itself: whatever leaves it goes
 // through these places, which the main process fills right after loading the layer. Until then they do nothing,
@@ -106,6 +106,18 @@ export function setFullScreenSwitch(fullScreenSwitch: FullScreenSwitch) {
  */
 export function emitChatEvent(kind: string, payload: unknown = {}) {
   installed.chatEventSink(kind, payload);
+}
+
+/**
+ * Passes an event of the chat flow on, marked with the group of its answer. A dialog that got a title is news for
+ * the lists of dialogs only.
+ */
+export function emitStreamEvent(kind: string, payload: unknown) {
+  const group = currentWindowGroup();
+  const mark = group ? { groupId: group } : {};
+  if (kind === "dialog-renamed") return emitChatEvent("dialogs-updated", mark);
+  const isObject = typeof payload === "object" && payload !== null;
+  emitChatEvent(kind, isObject ? { ...payload, ...mark } : payload);
 }
 
 /** Every window reads its groups again, whichever group the change came from. */

@@ -1,3 +1,4 @@
+import { groupAddress } from "../domain/services/client/CallConnections.ts";
 import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
 import { callConnection } from "./callGroup.ts";
 import { initDomain } from "./initDomain.ts";
@@ -62,9 +63,9 @@ export async function usersCreateLoginLink({ userId, kind, expiresAt }: LoginLin
   await initDomain();
   const link = await savrionClient.createUserLoginLink(userId, { kind, expiresAt });
   const connection = await callConnection();
-  const baseUrl = connection?.base_url.replace(/\/+$/, "") || DEFAULT_SERVICE_ADDRESS;
   const shortName = connection?.short_name || link.group;
-  const url = link.token && shortName ? `${baseUrl}/g/${shortName}/login/${link.token}` : null;
+  const address = groupAddress(connection?.base_url || DEFAULT_SERVICE_ADDRESS, shortName);
+  const url = link.token && shortName ? `${address}/login/${link.token}` : null;
   return { ...link, url };
 }
 

@@ -8,6 +8,5 @@ export type StringEncryption = {
 /** What only the desktop shell can tell the domain layer; installed before the first command. */
 export type Host = {
   encryption: StringEncryption;
-  userDataFolder: string;
   documentsFolder: string;
 };

@@ -95,7 +95,7 @@ export class GroupManager {
     const connection = await this.#groupCredentials.get(shortName);
     if (!connection) throw new Error(`Group "${shortName}" is not connected`);
     await this.#activate(shortName);
-    if (connection.user_id_on_server === null && connection.password) {
+    if (connection.user_id_on_server == null && connection.password) {
       try {
         await this.#client.loginForGroup(shortName);
       } catch (error) {

@@ -26,7 +26,7 @@ export function articleCalls(request: Request) {
     async getArticles({ page = 1, limit = 50, search }: PageQuery = {}) {
       const address = withQuery("/api/articles", { page, limit, search });
       const answer = await requestList<ServicePage<AnsweredArticle>>(request, address);
-      return { ...answer, items: (answer.items ?? []).map(withDescription) };
+      return { ...answer, items: answer.items.map(withDescription) };
     },
 
     async createArticle({

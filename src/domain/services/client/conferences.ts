@@ -84,7 +84,7 @@ export function conferenceCalls(request: Request) {
 
   async function requestPage(address: string) {
     const answer = await requestList<ServicePage<AnsweredConference>>(request, address);
-    return { ...answer, items: (answer.items ?? []).map(withCreatedAt) };
+    return { ...answer, items: answer.items.map(withCreatedAt) };
   }
 
   return {

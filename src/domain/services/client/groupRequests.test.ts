@@ -159,7 +159,7 @@ test("a redirect to another server takes no session along", async () => {
   await savrionClient.login();
   const Location = `${other.origin}/api/groups/validate/sales`;
   service.switches.push({ match: "/api/tags", status: 302, headers: { Location } });
-  expect(await savrionClient.getTags()).toMatchObject({ short_name: "sales" });
+  expect(await savrionClient.request("GET", "/api/tags")).toMatchObject({ short_name: "sales" });
   expect(other.log).toMatchObject([{ path: "/api/groups/validate/sales" }]);
   expect(other.log[0]?.headers).not.toHaveProperty("cookie");
 });

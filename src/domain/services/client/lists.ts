@@ -7,11 +7,15 @@ export type ServicePage<Item> = { items: Item[]; total: number; page: number; li
 export type PageQuery = { page?: number; limit?: number; search?: string };
 
 /**
- * A list that stored rows are compared with. What it lacks is deleted here, so the page of a proxy or an empty
- * answer is a failure and no empty list.
+ * A list, or a page of one, that stored rows are compared with. What it lacks is deleted here, so anything else,
+ * such as the page of a proxy, is a failure and no empty list.
  */
-export async function requestList<List extends object>(request: Request, address: string) {
-  const answer = await request<List | string | null>("GET", address);
-  if (typeof answer === "object" && answer !== null) return answer;
+export async function requestList<List extends unknown[] | { items: unknown[] }>(
+  request: Request,
+  address: string,
+) {
+  const answer = await request<List | null>("GET", address);
+  const items = Array.isArray(answer) ? answer : answer?.items;
+  if (answer && Array.isArray(items)) return answer;
   throw new ServerError("Сервер прислал не список — попробуйте ещё раз через минуту", { status: 200 });
 }

@@ -48,11 +48,14 @@ test("an article's text goes out and comes back as its description", async () =>
 
 test("what is no list is not taken for an empty one", async () => {
   const { service, savrionClient } = await startClient();
-  for (const body of ["<h1>Maintenance</h1>", ""]) service.switches.push({ times: 1, status: 200, body });
+  for (const body of ["<h1>Maintenance</h1>", "", '{"status":"starting"}']) {
+    service.switches.push({ times: 1, status: 200, body });
+  }
   const failure = {
     name: "ServerError",
     message: "Сервер прислал не список — попробуйте ещё раз через минуту",
   };
   await expect(savrionClient.getTags()).rejects.toMatchObject(failure);
   await expect(savrionClient.listDocuments()).rejects.toMatchObject(failure);
+  await expect(savrionClient.getConferences()).rejects.toMatchObject(failure);
 });
