@@ -11,8 +11,8 @@ afterAll(() => pages.close());
 
 const NO_GROUP = "Сначала подключите группу и сделайте её активной";
 
-function status(active: string | null): FakeAnswer {
-  const groups = ["sales", "logistika"].map((short_name) => ({
+function status(active: string | null, connected = ["sales", "logistika"]): FakeAnswer {
+  const groups = connected.map((short_name) => ({
     short_name,
     display_name: short_name === "sales" ? "Отдел продаж" : "Логистика",
     base_url: "https://savrion.example",
@@ -84,6 +84,44 @@ test("a row tells about its group, and its buttons do not open it", async () => 
   await other.press("Enter");
   await page.getByRole("alert").filter({ hasText: "Группа не подключена" }).waitFor();
   expect(await payloads(page, "switchGroup")).toEqual(["logistika"]);
+});
+
+test("counts that come after the groups have changed are dropped", async () => {
+  const page = await openHub();
+  await button(page, /Документы: 248$/).waitFor();
+  const answerLate = await page.evaluateHandle(() => {
+    const { desktop } = window;
+    let answer = (_counts: object): void => {
+      throw new Error("Nobody asked for the counts of one group");
+    };
+    const domain = (command: string, payload?: unknown) => {
+      const isLate = command === "docs.countsByGroup" && JSON.stringify(payload) === '{"groups":["sales"]}';
+      if (!isLate) return desktop.domain(command, payload);
+      return new Promise((resolve) => {
+        answer = (counts) => resolve({ counts });
+      });
+    };
+    const late = new Proxy(desktop, {
+      get: (own, name) => (name === "domain" ? domain : Reflect.get(own, name)),
+    });
+    Object.assign(window, { desktop: late });
+    return () => answer({ sales: 999 });
+  });
+  const connect = (names: string[]) =>
+    page.evaluate(
+      (authStatus) => {
+        window.fakeDesktop.answers.authStatus = authStatus;
+        window.fakeDesktop.emit("onChatEvent", { kind: "groups-changed" });
+      },
+      status("sales", names),
+    );
+  await connect(["sales"]);
+  await button(page, /Логистика/).waitFor({ state: "detached" });
+  await connect(["sales", "archive"]);
+  await button(page, /archive/).waitFor();
+  await answerLate.evaluate((answer) => answer());
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await button(page, /Отдел продаж/).textContent()).toContain("Документы: 248");
 });
 
 test("a window that belongs to one group does not switch to another", async () => {
