@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FakeAnswer } from "../fakeDesktop.ts";
 import { startPages } from "../startPages.ts";
 
@@ -30,7 +30,7 @@ const popout = (view: object, group: string) =>
   `/#korvan-tab=${encodeURIComponent(JSON.stringify(view))}&korvan-group=${group}`;
 
 async function openWindow(answers: Record<string, FakeAnswer> = {}, path = "/") {
-  const page = await pages.open(path, {
+  return await pages.open(path, {
     answers: {
       authStatus: status("sales"),
       "theme.get": { data: { theme: "light" } },
@@ -42,9 +42,6 @@ async function openWindow(answers: Record<string, FakeAnswer> = {}, path = "/") 
       ...answers,
     },
   });
-  // Its living core goes on drawing otherwise, and slows the next test down.
-  onTestFinished(() => page.close());
-  return page;
 }
 
 const answer = (page: Page, answers: Record<string, FakeAnswer>) =>
@@ -148,6 +145,7 @@ test("a notification marks the tabs in the background that it concerns, in its o
   const news = page.getByTitle("Новые уведомления");
   expect(await news.allTextContents()).toEqual(["1"]);
   await page.getByRole("button", { name: "Вкладка: Документы" }).click();
+  await page.getByRole("button", { name: "На главную" }).click();
   expect(await news.count()).toBe(0);
 });
 

@@ -21,22 +21,33 @@ export function AppRoot() {
   const { phase, groups, banner, isPopout, pinnedGroup } = workspace;
   const { session } = parts;
 
-  useWindowEvents(parts, phase);
+  useWindowEvents(parts, workspace);
   useRetry(banner !== null && phase !== "loading", groups ? session.signIn : session.start);
   const appearance = useAppearance();
   const unread = useUnreadCount(phase);
   const recovery = useRecovery({ isPopout });
   const isSplashShown = useSplash(phase);
 
+  const [hasOpened, setHasOpened] = useState(false);
+  if (phase === "hub" && !hasOpened) setHasOpened(true);
+  // What was begun in the tabs is still there when the user comes back from connecting another group.
+  const keepsScreens = phase === "login" && hasOpened && groups !== null && groups.length > 0;
+
   return (
     <>
       <WindowReports workspace={workspace} />
       {phase === "login" && <SignIn session={session} workspace={workspace} />}
-      {phase === "hub" &&
+      {(phase === "hub" || keepsScreens) &&
         (isGroupGone(workspace) && pinnedGroup ? (
           <GroupGonePage group={pinnedGroup} />
         ) : (
-          <WorkFrame parts={parts} workspace={workspace} appearance={appearance} unread={unread} />
+          <WorkFrame
+            parts={parts}
+            workspace={workspace}
+            appearance={appearance}
+            unread={unread}
+            hidden={keepsScreens}
+          />
         ))}
       {phase !== "loading" && <StartupRecoveryDialog {...recovery} />}
       {isSplashShown && (

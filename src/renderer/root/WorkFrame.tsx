@@ -13,10 +13,11 @@ type Props = {
   workspace: Workspace;
   appearance: ReturnType<typeof useAppearance>;
   unread: ReturnType<typeof useUnreadCount>;
+  hidden: boolean;
 };
 
 /** The tabs with their screens, and the dialogs over them. */
-export function WorkFrame({ parts, workspace, appearance, unread }: Props) {
+export function WorkFrame({ parts, workspace, appearance, unread, hidden }: Props) {
   const { session, navigation, tabNews } = parts;
   const { groups, user, banner, pinnedGroup, tabs, groupSwitches, isSwitching } = workspace;
   const { theme, textSize, onSetTheme, onSetTextSize } = appearance;
@@ -62,7 +63,7 @@ export function WorkFrame({ parts, workspace, appearance, unread }: Props) {
   );
 
   return (
-    <div className="work-frame">
+    <div className="work-frame" hidden={hidden}>
       <WindowTabBar parts={parts} workspace={workspace} />
       <TabPanes {...{ tabs, groupSwitches, isSwitching, context, tabNews }} />
       <RootModals

@@ -10,11 +10,11 @@ export function installCopyBridge(copyToSystemClipboard: (text: string) => Promi
 }
 
 function selectedText() {
-  const selected = window.getSelection()?.toString();
-  if (selected) return selected;
   const field = document.activeElement;
-  const isText = field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement;
-  // A masked password copies nothing, and must not leave the page this way either.
-  if (!isText || field.type === "password") return "";
+  const isField = field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement;
+  // A masked password must not leave the page this way either.
+  if (isField && field.type === "password") return "";
+  const selected = window.getSelection()?.toString();
+  if (selected || !isField) return selected;
   return field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0);
 }

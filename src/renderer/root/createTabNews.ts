@@ -1,7 +1,7 @@
 import type { PushEvent } from "../../../shell/bridge/DesktopBridge.ts";
 import { parsePushPayload } from "../push/parsePushPayload.ts";
 import { setPushUiEntity } from "../push/pushUiContext.ts";
-import { patchTab } from "../tabs/model.ts";
+import { patchTab, type TabsState } from "../tabs/model.ts";
 import { createStore } from "./createStore.ts";
 import { type OpenEntity, tabsForPush } from "./tabsForPush.ts";
 import { changeTabsOf, type WorkspaceStore, windowGroup } from "./workspace.ts";
@@ -13,18 +13,20 @@ export function createTabNews(workspace: WorkspaceStore) {
   const openEntities = new Map<string, OpenEntity>();
   const badges = createStore<ReadonlyMap<string, number>>(new Map());
 
-  function tellActiveEntity() {
-    const { kind = null, id = null } = openEntities.get(workspace.get().tabs.activeTabId) ?? {};
+  /** No notification is needed for what the active tab shows. */
+  function tellEntityOf(activeTabId: string) {
+    const { kind = null, id = null } = openEntities.get(activeTabId) ?? {};
     setPushUiEntity(kind, id);
   }
 
   return {
     badges,
+    tellEntityOf,
 
     reportEntity(tabId: string, kind: OpenEntity["kind"] | null, id: Id | null) {
       if (kind === null || id === null) openEntities.delete(tabId);
       else openEntities.set(tabId, { kind, id: String(id) });
-      if (tabId === workspace.get().tabs.activeTabId) tellActiveEntity();
+      if (tabId === workspace.get().tabs.activeTabId) tellEntityOf(tabId);
     },
 
     reportTitle(tabId: string, reported: string | null) {
@@ -39,9 +41,7 @@ export function createTabNews(workspace: WorkspaceStore) {
     },
 
     /** The user sees the active tab, and closed ones are gone: neither has news. */
-    settleTabs() {
-      tellActiveEntity();
-      const { tabs, activeTabId } = workspace.get().tabs;
+    settleBadges({ tabs, activeTabId }: TabsState) {
       const isInBackground = (id: string) => id !== activeTabId && tabs.some((tab) => tab.id === id);
       badges.change((old) => {
         const left = new Map([...old].filter(([id]) => isInBackground(id)));

@@ -13,12 +13,15 @@ import { startPushUiContext } from "../push/pushUiContext.ts";
 import { isReloadKey } from "../tabs/isReloadKey.ts";
 import { reloadTab } from "../tabs/model.ts";
 import type { Parts } from "./createParts.ts";
-import type { Phase } from "./workspace.ts";
+import type { Workspace } from "./workspace.ts";
 
 const RETRY_MS = 30_000;
 
 /** Starts the window and follows what happens around it. */
-export function useWindowEvents({ session, navigation, links, tabNews }: Parts, phase: Phase) {
+export function useWindowEvents({ session, navigation, links, tabNews }: Parts, workspace: Workspace) {
+  const { phase, tabs } = workspace;
+  const { activeTabId } = tabs;
+
   useEffect(() => {
     startPushUiContext();
     const subscriptions = [
@@ -44,6 +47,9 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Parts, 
   useEffect(() => {
     if (phase === "hub") links.openPendingRoute();
   }, [phase, links]);
+
+  useEffect(() => tabNews.tellEntityOf(activeTabId), [tabNews, activeTabId]);
+  useEffect(() => tabNews.settleBadges(tabs), [tabNews, tabs]);
 
   useEffect(() => {
     const reloadByKey = (event: KeyboardEvent) => {
