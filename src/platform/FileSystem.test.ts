@@ -32,6 +32,15 @@ test("files are written, copied, moved and removed by path or file address", asy
   await expect(files.moveAsync({ from: folder })).rejects.toThrow("moveAsync: from/to required");
 });
 
+test("of several writers of a file the last one wins, however long its name is", async () => {
+  const { files, folder } = createFiles();
+  const address = `${folder}${"я".repeat(125)}.pdf`;
+  const texts = ["first", "second", "third"].map((text) => text.repeat(100_000));
+  await Promise.all(texts.map((text) => files.writeAsStringAsync(address, text)));
+  expect(await files.readAsStringAsync(address)).toBe(texts[2]);
+  expect((await files.readDirectoryAsync(folder)).length).toBe(2);
+});
+
 test("a download follows redirects and keeps the body of a refusal", async () => {
   const { files, folder } = createFiles();
   const server = createServer((request, response) => {

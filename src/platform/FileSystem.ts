@@ -46,8 +46,10 @@ export class FileSystem {
     { encoding = "utf8" }: { encoding?: EncodingType } = {},
   ) {
     const path = toPath(address);
-    await mkdir(dirname(path), { recursive: true });
-    await replaceFile(path, (temporaryPath) => writeFile(temporaryPath, contents, encoding));
+    await replaceFile(path, async (temporaryPath) => {
+      await mkdir(dirname(path), { recursive: true });
+      await writeFile(temporaryPath, contents, encoding);
+    });
   }
 
   /** Removes a file, or a folder with everything in it; a missing one is fine. */

@@ -24,6 +24,13 @@ test("values keep their kind", async () => {
   expect(await texts()).toEqual(["05", "5", "1099511627776", null]);
 });
 
+test("a table whose defaults stand in double quotes can be rebuilt", async () => {
+  const { db } = await openNotes();
+  await db.execAsync('CREATE TABLE tags_new (id INTEGER, sync_state TEXT DEFAULT "synced")');
+  await db.execAsync("ALTER TABLE tags_new RENAME TO tags; INSERT INTO tags (id) VALUES (1)");
+  expect(await db.getAllAsync("SELECT * FROM tags")).toEqual([{ id: 1, sync_state: "synced" }]);
+});
+
 test("a failed transaction takes back its own rows and nobody else's", async () => {
   const { db, add, texts } = await openNotes();
   const transaction = db.withTransactionAsync(async () => {

@@ -30,7 +30,11 @@ export class SQLite {
     const connected = this.#connections.get(name);
     if (connected) return connected;
     if (this.#folder) mkdirSync(this.#folder, { recursive: true });
-    const engine = new DatabaseSync(this.#path(name), { timeout: LOCK_TIMEOUT_MS });
+    const engine = new DatabaseSync(this.#path(name), {
+      timeout: LOCK_TIMEOUT_MS,
+      // Tables of other versions may have their defaults in double quotes, and could not be rebuilt without this.
+      enableDoubleQuotedStringLiterals: true,
+    });
     const database = new SQLiteDatabase({
       name,
       engine,

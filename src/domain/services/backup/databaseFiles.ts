@@ -5,7 +5,7 @@ import { SHARED_DB_NAME } from "../../db/Database.ts";
 export type GroupDatabase = { shortName: string; path: string };
 
 const GROUP_DB = /^qel_([a-z0-9_-]+)\.db$/;
-const WORKING_COPY = /^peek_|\.db\.tmp/;
+const WORKING_COPY = /^peek_|\.tmp/;
 
 /** The folder of the shared database and of those of all groups; it ends with "/". */
 export function databasesFolder(files: FileSystem) {
