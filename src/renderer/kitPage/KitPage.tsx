@@ -5,6 +5,7 @@ import { BrandEye } from "../kit/BrandEye.tsx";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { ContextMenu } from "../kit/ContextMenu.tsx";
 import { CoreCanvas } from "../kit/CoreCanvas.tsx";
+import { CoreOrb } from "../kit/CoreOrb.tsx";
 import { Avatar } from "../kit/controls/Avatar.tsx";
 import { Badge, CountBadge } from "../kit/controls/Badge.tsx";
 import { Button } from "../kit/controls/Button.tsx";
@@ -454,6 +455,7 @@ function Brand() {
         ))}
         <span className="lockup">Korvan</span>
         <CoreCanvas size={190} scale={0.8} intensity={0.95} style={{ width: 130, height: 130 }} />
+        <CoreOrb size={130} />
       </div>
     </Sample>
   );
