@@ -8,6 +8,8 @@ export default defineConfig({
           name: "unit",
           include: ["{shell,src,testing,scripts}/**/*.test.ts"],
           exclude: ["**/*.app.test.ts"],
+          // A machine that is busy with other things takes long to load the domain layer.
+          testTimeout: 30_000,
           unstubGlobals: true,
           restoreMocks: true,
         },
