@@ -53,6 +53,14 @@ test("groups are listed as they were used, and the first by name follows a remov
   await expect(groups.switchActive("p")).rejects.toThrow('Group "p" is not connected');
 });
 
+test("a switch to a group that is being removed does not leave it active", async () => {
+  const { groups } = await startGroups();
+  const removal = groups.removeConnection("logistika");
+  await expect(groups.switchActive("logistika")).rejects.toThrow('Group "logistika" is not connected');
+  await removal;
+  expect(await groups.getActive()).toMatchObject({ short_name: "sales" });
+});
+
 test("a switch learns who the user is there, once, and needs no server for it", async () => {
   const { service, groups, groupCredentials } = await startGroups();
   await service.goAway();

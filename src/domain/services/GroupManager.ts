@@ -1,4 +1,5 @@
 import type { Database } from "../db/Database.ts";
+import { createQueue } from "../utils/createQueue.ts";
 import { errorMessage } from "../utils/errorMessage.ts";
 import type { SavrionClient } from "./client/SavrionClient.ts";
 import type { DisplayedConnection, GroupConnection, GroupCredentialsStore } from "./GroupCredentialsStore.ts";
@@ -22,6 +23,8 @@ export class GroupManager {
   readonly #preferences: PreferencesService;
   readonly #databases: Database;
   readonly #client: Needs["client"];
+  /** A group that is being removed must not become the active one on the way. */
+  readonly #inTurn = createQueue();
   #migration: Promise<boolean> | null = null;
 
   constructor({ groupCredentials, savrionCredentials, preferences, databases, client }: Needs) {
@@ -61,8 +64,11 @@ export class GroupManager {
   async addConnection(connection: Partial<GroupConnection> & { short_name: string }) {
     const shortName = connection?.short_name;
     if (!shortName) throw new Error("short_name required");
-    const stored = await this.#groupCredentials.upsert(shortName, connection);
-    await this.#activate(shortName);
+    const stored = await this.#inTurn(async () => {
+      const upserted = await this.#groupCredentials.upsert(shortName, connection);
+      await this.#activate(shortName);
+      return upserted;
+    });
     await this.#openDatabase(shortName, "will retry on next access");
     return stored;
   }
@@ -70,31 +76,18 @@ export class GroupManager {
   /** Takes the group and its data off this computer. Of the others the first by name becomes active. */
   async removeConnection(shortName: string) {
     if (!shortName) throw new Error("short_name required");
-    if (!(await this.#groupCredentials.has(shortName))) return;
-    const wasActive = (await this.getActiveId()) === shortName;
-    try {
-      await this.#databases.closeGroup(shortName);
-      await this.#databases.deleteGroupDb(shortName);
-    } catch (error) {
-      console.warn(
-        `[GroupManager] deleteGroupDb(${shortName}) failed, continuing with credentials wipe:`,
-        errorMessage(error),
-      );
-    }
-    await this.#groupCredentials.delete(shortName);
-    await this.#forgetFirstVersion(shortName);
-    if (!wasActive) return;
-    const [next] = await this.#groupCredentials.list();
-    if (next) await this.#activate(next.short_name);
-    else await this.#preferences.save({ activeGroupId: null });
+    await this.#inTurn(() => this.#remove(shortName));
   }
 
   /** Waits for a sign-in when the user's id on the server is not known yet. */
   async switchActive(shortName: string) {
     if (!shortName) throw new Error("short_name required");
-    const connection = await this.#groupCredentials.get(shortName);
-    if (!connection) throw new Error(`Group "${shortName}" is not connected`);
-    await this.#activate(shortName);
+    const connection = await this.#inTurn(async () => {
+      const found = await this.#groupCredentials.get(shortName);
+      if (!found) throw new Error(`Group "${shortName}" is not connected`);
+      await this.#activate(shortName);
+      return found;
+    });
     if (connection.user_id_on_server == null && connection.password) {
       try {
         await this.#client.loginForGroup(shortName);
@@ -141,6 +134,26 @@ export class GroupManager {
       this.#migration = null;
     });
     return this.#migration;
+  }
+
+  async #remove(shortName: string) {
+    if (!(await this.#groupCredentials.has(shortName))) return;
+    const wasActive = (await this.getActiveId()) === shortName;
+    try {
+      await this.#databases.closeGroup(shortName);
+      await this.#databases.deleteGroupDb(shortName);
+    } catch (error) {
+      console.warn(
+        `[GroupManager] deleteGroupDb(${shortName}) failed, continuing with credentials wipe:`,
+        errorMessage(error),
+      );
+    }
+    await this.#groupCredentials.delete(shortName);
+    await this.#forgetFirstVersion(shortName);
+    if (!wasActive) return;
+    const [next] = await this.#groupCredentials.list();
+    if (next) await this.#activate(next.short_name);
+    else await this.#preferences.save({ activeGroupId: null });
   }
 
   async #migrateFromV1() {
