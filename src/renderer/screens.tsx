@@ -1,6 +1,7 @@
 import { Button } from "./kit/controls/Button.tsx";
 import { EmptyState } from "./kit/controls/EmptyState.tsx";
 import { ModalFrame } from "./kit/ModalFrame.tsx";
+import "./screens.css";
 
 // The screens of the parts that are built later. Each part puts its own screen in place of its line here.
 
@@ -31,9 +32,11 @@ type ModalProps = { onClose: () => void; visible?: boolean; open?: boolean; [pro
 
 function screenToCome(title: string) {
   return ({ onHome }: ScreenProps) => (
-    <EmptyState icon="hourglass" action={<Button onClick={onHome}>Ваши группы</Button>}>
-      Раздел «{title}» появится в одном из следующих обновлений.
-    </EmptyState>
+    <main className="screen-to-come">
+      <EmptyState icon="hourglass" action={<Button onClick={onHome}>Ваши группы</Button>}>
+        Раздел «{title}» появится в одном из следующих обновлений.
+      </EmptyState>
+    </main>
   );
 }
 

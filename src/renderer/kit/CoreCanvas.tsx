@@ -25,15 +25,18 @@ export function CoreCanvas({ size = 460, scale = 2, intensity = 1, rampMs = 0, c
     canvas.width = canvas.height = Math.floor(size * ratio);
     context.scale(ratio, ratio);
 
+    // One lit picture for those who asked their system for less motion.
+    const isStill = matchMedia("(prefers-reduced-motion: reduce)").matches;
     const startedAt = performance.now();
     let frame = 0;
     let isOnScreen = true;
 
     const draw = (now: number) => {
       const elapsedMs = Math.max(0, now - startedAt);
-      const lit = rampMs > 0 ? 0.5 - 0.5 * Math.cos(Math.PI * Math.min(1, elapsedMs / rampMs)) : 1;
+      const isRising = rampMs > 0 && !isStill;
+      const lit = isRising ? 0.5 - 0.5 * Math.cos(Math.PI * Math.min(1, elapsedMs / rampMs)) : 1;
       drawCore(context, { size, scale, intensity: intensity * lit, seconds: elapsedMs / 1000 });
-      frame = requestAnimationFrame(draw);
+      if (!isStill) frame = requestAnimationFrame(draw);
     };
     const drawWhileSeen = () => {
       cancelAnimationFrame(frame);
