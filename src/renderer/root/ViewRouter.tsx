@@ -17,11 +17,11 @@ import { viewLabel } from "../tabs/labels.ts";
 import type { TabRecord } from "../tabs/model.ts";
 import { UsersScreen } from "../users/UsersScreen.tsx";
 import type { Navigation } from "./createNavigation.ts";
-import type { TextSize, Theme } from "./useAppearance.ts";
+import type { Appearance } from "./useAppearance.ts";
 import type { Group, User } from "./workspace.ts";
 
 /** What the screens get besides their tab. One object for all, made anew only when something in it changes. */
-export type ScreenContext = {
+export type ScreenContext = Appearance & {
   navigation: Navigation;
   groups: Group[];
   group: Group | null;
@@ -29,10 +29,6 @@ export type ScreenContext = {
   user: User | null;
   banner: string | null;
   unreadNotifications: number;
-  theme: Theme;
-  textSize: TextSize;
-  onSetTheme: (theme: Theme) => void;
-  onSetTextSize: (textSize: TextSize) => void;
   onRefresh: () => void;
   onSwitch: (() => void) | undefined;
   onProfileSaved: () => void;

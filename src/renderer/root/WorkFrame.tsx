@@ -2,7 +2,7 @@ import { useMemo, useState } from "react";
 import type { Parts } from "./createParts.ts";
 import { type OpenModal, RootModals } from "./RootModals.tsx";
 import { TabPanes } from "./TabPanes.tsx";
-import type { useAppearance } from "./useAppearance.ts";
+import type { Appearance } from "./useAppearance.ts";
 import type { useUnreadCount } from "./useUnreadCount.ts";
 import type { ScreenContext } from "./ViewRouter.tsx";
 import { WindowTabBar } from "./WindowTabBar.tsx";
@@ -11,7 +11,7 @@ import { groupEntry, type Workspace, windowGroup } from "./workspace.ts";
 type Props = {
   parts: Parts;
   workspace: Workspace;
-  appearance: ReturnType<typeof useAppearance>;
+  appearance: Appearance;
   unread: ReturnType<typeof useUnreadCount>;
   hidden: boolean;
 };
@@ -20,7 +20,6 @@ type Props = {
 export function WorkFrame({ parts, workspace, appearance, unread, hidden }: Props) {
   const { session, navigation, tabNews } = parts;
   const { groups, user, banner, pinnedGroup, tabs, groupSwitches, isSwitching } = workspace;
-  const { theme, textSize, onSetTheme, onSetTextSize } = appearance;
   const [openModal, setOpenModal] = useState<OpenModal>(null);
   const group = groupEntry(workspace);
   const activeGroup = windowGroup(workspace);
@@ -34,10 +33,7 @@ export function WorkFrame({ parts, workspace, appearance, unread, hidden }: Prop
       user,
       banner,
       unreadNotifications: unread.count,
-      theme,
-      textSize,
-      onSetTheme,
-      onSetTextSize,
+      ...appearance,
       // A failed read leaves the groups as they are known.
       onRefresh: () => session.refresh().catch(() => {}),
       onSwitch: pinnedGroup ? undefined : () => session.followSwitch().then(navigation.enterGroup, () => {}),
@@ -45,21 +41,7 @@ export function WorkFrame({ parts, workspace, appearance, unread, hidden }: Prop
       onOpenGraphInfo: () => setOpenModal("graphInfo"),
       onOpenNotifications: () => setOpenModal("notifications"),
     }),
-    [
-      session,
-      navigation,
-      groups,
-      group,
-      activeGroup,
-      user,
-      banner,
-      pinnedGroup,
-      unread.count,
-      theme,
-      textSize,
-      onSetTheme,
-      onSetTextSize,
-    ],
+    [session, navigation, groups, group, activeGroup, user, banner, pinnedGroup, unread.count, appearance],
   );
 
   return (

@@ -2,6 +2,7 @@ import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
 import {
   groupEntry,
+  storedUser,
   takeGroups,
   toUser,
   type Workspace,
@@ -42,8 +43,10 @@ export function createSession(workspace: WorkspaceStore) {
     const group = windowGroup(workspace.get());
     const isWanted = () => turn === newestSignIn && group === windowGroup(workspace.get());
     try {
-      const { user } = await callDomain("loginActive", {});
-      if (isWanted()) settleUser({ user: user && toUser(user), banner: null });
+      const { user, group: signedIn } = await callDomain("loginActive", {});
+      // Another window may have made another group active, of which this one has yet to hear.
+      const isOfThisGroup = group === null || group === signedIn;
+      if (isWanted() && isOfThisGroup) settleUser({ user: user && toUser(user), banner: null });
     } catch (error) {
       if (isWanted()) settleUser({ user: null, banner: `Вход не выполнен: ${errorMessage(error)}` });
     }
@@ -62,7 +65,7 @@ export function createSession(workspace: WorkspaceStore) {
       const hasGroups = status.groups.length > 0;
       if (hasGroups) await Promise.race([signsIn ? signIn() : findUser(status), sleep(LONGEST_SPLASH_MS)]);
       workspace.change((old) => {
-        const connects = hasGroups ? !old.isPopout && old.connectLink !== null : old.pinnedGroup === null;
+        const connects = hasGroups ? old.connectLink !== null : old.pinnedGroup === null;
         return { ...old, phase: connects ? "login" : "hub" };
       });
     } catch (error) {
@@ -81,7 +84,7 @@ export function createSession(workspace: WorkspaceStore) {
       await start({ signsIn: true });
     },
 
-    leaveSignIn: () => workspace.change((old) => ({ ...old, phase: "hub" })),
+    leaveSignIn: () => workspace.change((old) => ({ ...old, phase: "hub", connectLink: null })),
 
     /** The groups changed here or in another window. */
     async followGroups() {
@@ -91,14 +94,10 @@ export function createSession(workspace: WorkspaceStore) {
       const { banner } = workspace.get();
       const group = groupEntry(workspace.get());
       if (!group) return;
-      const { user_id_on_server: id, user_name: name, email, user_is_admin, user_role: role } = group;
       // Every window would sign in at once; what the sign-in that changed the groups has stored is as good.
-      if (id === null || banner) await signIn();
-      else
-        settleUser({
-          user: toUser({ id, name, email, is_admin: Boolean(user_is_admin), role }),
-          banner: null,
-        });
+      const user = storedUser(group);
+      if (user && !banner) settleUser({ user, banner });
+      else await signIn();
     },
 
     /** The hub removed, connected or connected again a group. */

@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useLayoutEffect, useState } from "react";
+import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
 import { readLocal, writeLocal } from "../lib/localStore.ts";
 
+export type Appearance = ReturnType<typeof useAppearance>;
 export type Theme = Answer<"theme.get">["theme"];
 export type TextSize = Answer<"textSize.get">["textSize"];
 type Look = { theme?: Theme; textSize?: TextSize };
@@ -48,7 +49,10 @@ export function useAppearance() {
     callDomain("textSize.set", { textSize }).catch(() => {});
   }, []);
 
-  return { theme: theme ?? "light", textSize: textSize ?? "lg", onSetTheme, onSetTextSize };
+  return useMemo(
+    () => ({ theme: theme ?? "light", textSize: textSize ?? "lg", onSetTheme, onSetTextSize }) as const,
+    [theme, textSize, onSetTheme, onSetTextSize],
+  );
 }
 
 function readLastLook(): Look {

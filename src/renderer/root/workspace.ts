@@ -107,6 +107,12 @@ export function toUser(user: StoredUser): User {
   return { id, name, email, is_admin, role: typeof role === "string" ? { name: role } : role };
 }
 
+/** Who signed in to the group last; null when it never came to that. */
+export function storedUser(group: Group) {
+  const { user_id_on_server: id, user_name: name, email, user_is_admin, user_role: role } = group;
+  return id === null ? null : toUser({ id, name, email, is_admin: Boolean(user_is_admin), role });
+}
+
 /** A pop-out window outlived its group. */
 export function isGroupGone(workspace: Workspace) {
   return workspace.pinnedGroup !== null && workspace.groups !== null && groupEntry(workspace) === null;
