@@ -16,7 +16,7 @@ export async function profileUpdate({ name, email }: { name?: string; email?: st
   if (connection) {
     await groupCredentials.update(connection.short_name, {
       ...(name !== undefined && { user_name: name }),
-      ...(email && { email }),
+      ...(email && { email: email.trim() }),
     });
     announceGroupsChanged();
   }

@@ -40,8 +40,10 @@ export async function rawFetch(url: string, request: RequestParts, timeoutMs = D
       console.warn(`[SavrionClient] TIMEOUT after ${elapsed()} (limit ${timeoutMs}ms): ${method} ${address}`);
       throw new NetworkError(`Request timed out after ${timeoutMs}ms: ${address}`);
     }
+    // The message of `fetch` is the same for a server that is down and for a certificate that nobody knows.
+    const { code } = ((error as Error).cause ?? {}) as { code?: string };
     console.warn(
-      `[SavrionClient] fetch ERROR after ${elapsed()}: ${method} ${address} — ${errorMessage(error)}`,
+      `[SavrionClient] fetch ERROR after ${elapsed()}: ${method} ${address} — ${errorMessage(error)}${code ? ` (${code})` : ""}`,
     );
     throw new NetworkError(`Network error: ${errorMessage(error)}`, { cause: error });
   } finally {
