@@ -1,4 +1,5 @@
 import { dispatch } from "../src/main-domain/dispatch.ts";
+import { initDomain } from "../src/main-domain/initDomain.ts";
 import { installHost } from "../src/main-domain/services.ts";
 import {
   setChatEventSink,
@@ -29,5 +30,8 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
     window?.setFullScreen(on);
     return window?.isFullScreen() ?? false;
   });
+  // The databases open while the first window does, and its commands then need not wait for the daily backup. What
+  // fails here is tried again by the first command, which can tell of it.
+  initDomain().catch(() => {});
   return dispatch;
 }
