@@ -1,4 +1,4 @@
-import { currentWindowGroup } from "../domain/services/WindowGroupContext.ts";
+import { currentWindowGroup, withWindowGroup } from "../domain/services/WindowGroupContext.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { parseGroupInput } from "../domain/utils/parseGroupInput.ts";
 import { isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
@@ -147,7 +147,8 @@ export async function loginActive() {
   await initDomain();
   const group = currentWindowGroup() ?? (await groupManager.getActiveId());
   if (!group) return { user: null, group: null };
-  return { user: await savrionClient.login(), group };
+  // The active group may change before the client asks for it.
+  return { user: await withWindowGroup(group, () => savrionClient.login()), group };
 }
 
 export async function authStatus() {
