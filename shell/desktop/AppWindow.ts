@@ -59,6 +59,7 @@ export class AppWindow implements DesktopWindow {
   readonly pageId: number;
   readonly #services: WindowServices;
   readonly #events = new Events<WindowEvents>();
+  readonly #title: string;
   #tab: Tab | null = null;
   #waiting: ((tab: Tab) => void)[] = [];
   #isDestroyed = false;
@@ -67,7 +68,6 @@ export class AppWindow implements DesktopWindow {
   #hasFocus = false;
   #settling: NodeJS.Timeout | undefined;
   #closing: NodeJS.Timeout | undefined;
-  #scriptIds: string[] = [];
   /** The page's address without fragment; going there needs no permission. */
   #ownAddress = "";
   #zoom = 1;
@@ -77,6 +77,7 @@ export class AppWindow implements DesktopWindow {
     this.id = id;
     this.pageId = id;
     this.#services = services;
+    this.#title = options.title;
     const { x: left, y: top, width, height } = options;
     this.#normalBounds = { x: left ?? 0, y: top ?? 0, width, height };
     this.#placement = { bounds: this.#normalBounds, state: "normal" };
@@ -99,6 +100,12 @@ export class AppWindow implements DesktopWindow {
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type === "beforeunload") this.#stay(session);
     });
+    // Until its own page comes, the window is empty in the colour of the system's theme.
+    const title = JSON.stringify(this.#title);
+    session.post("Runtime.evaluate", {
+      expression: `document.title = ${title}; document.documentElement.style.colorScheme = "light dark"`,
+    });
+    // A navigation holds back what was not answered before it, so everything waits for the answers.
     const [{ windowId }] = await Promise.all([
       browser.pipe.browser.call("Browser.getWindowForTarget", { targetId }),
       session.call("Page.enable"),
@@ -238,20 +245,14 @@ export class AppWindow implements DesktopWindow {
   }
 
   async #navigate({ session }: Tab, address: string) {
-    for (const identifier of this.#scriptIds.splice(0)) {
-      session.post("Page.removeScriptToEvaluateOnNewDocument", { identifier });
-    }
     const { origin } = new URL(address);
-    const added = await Promise.all(
+    await Promise.all(
       pageScripts(origin, this.#services.bridgeScript()).map((script) =>
         session.call("Page.addScriptToEvaluateOnNewDocument", script),
       ),
     );
-    this.#scriptIds = added.map(({ identifier }) => identifier);
     const { errorText } = await session.call("Page.navigate", { url: address });
     if (errorText) throw new Error(`${address}: ${errorText}`);
-    // The user must not get back to the blank page that the browser opened first.
-    session.post("Page.resetNavigationHistory");
   }
 
   #notice(notice: PageNotice) {
@@ -264,6 +265,8 @@ export class AppWindow implements DesktopWindow {
       case "loaded":
         // Until the user has touched a page, the browser does not ask it whether its window may close.
         tab.session.post("Runtime.evaluate", { expression: "0", userGesture: true });
+        // There is no way back to the blank page that the browser opened first.
+        tab.session.post("Page.resetNavigationHistory");
         this.#events.emit("page-loaded", undefined);
         break;
       case "moved":

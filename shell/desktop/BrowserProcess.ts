@@ -19,7 +19,12 @@ type Crash = { targetId: string; status: string; errorCode: number };
 
 const START_LIMIT_MS = 30_000;
 const OPEN_LIMIT_MS = 30_000;
+/** A page that takes longer to open a window for us is busy or dead. */
+const HELP_LIMIT_MS = 2_000;
 const CLOSE_LIMIT_MS = 2_000;
+
+/** In the colour of the system's theme. */
+const EMPTY_PAGE = `data:text/html,${encodeURIComponent('<meta name="color-scheme" content="light dark">')}`;
 
 const SWITCHES = [
   "--no-first-run",
@@ -42,24 +47,26 @@ export class BrowserProcess {
   readonly pipe: DevToolsPipe;
   /** Resolves with the reason when the process ends, for whatever cause. */
   readonly ended: Promise<string>;
-  readonly #expected = new Map<number, (tab: BrowserTab) => void>();
+  /** By the mark in its address, or by the window that opens it. */
+  readonly #expected = new Map<string, (tab: BrowserTab) => void>();
   readonly #closers = new Map<string, () => void>();
+  readonly #windows = new Set<BrowserTab>();
+  #firstTab: Promise<BrowserTab> | null = null;
   #lastTab = 0;
 
   private constructor(options: BrowserOptions) {
     this.#options = options;
     const { program, isHeadless, switches = [] } = options;
-    const mode = isHeadless ? ["--headless=new"] : [];
+    let mode = ["--headless=new", "--no-startup-window"];
+    if (!isHeadless) {
+      // Opened along with the browser, the first window comes much sooner than one that is asked for later.
+      const { url, tab } = this.#expectMarked();
+      this.#firstTab = tab;
+      mode = [`--app=${url}`];
+    }
     this.#child = spawn(
       program,
-      [
-        "--remote-debugging-pipe",
-        "--no-startup-window",
-        ...this.#sharedSwitches(),
-        ...SWITCHES,
-        ...mode,
-        ...switches,
-      ],
+      ["--remote-debugging-pipe", ...this.#sharedSwitches(), ...SWITCHES, ...mode, ...switches],
       {
         stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
         // On Linux this and not the switch chooses the language of the browser's own dialogs.
@@ -89,25 +96,24 @@ export class BrowserProcess {
     return browser;
   }
 
-  /** Opens a page that shows `html` until it is sent elsewhere. */
-  openTab(html: string, { isHidden = false } = {}) {
-    this.#lastTab += 1;
-    const number = this.#lastTab;
-    const url = `data:text/html;charset=utf-8,${encodeURIComponent(html)}#tab-${number}`;
-    return new Promise<BrowserTab>((resolve, reject) => {
-      const limit = setTimeout(() => {
-        this.#expected.delete(number);
-        reject(new Error("The browser opened no window"));
-      }, OPEN_LIMIT_MS);
-      this.#expected.set(number, (tab) => {
-        clearTimeout(limit);
-        resolve(tab);
-      });
-      if (isHidden) this.#openHidden(url).catch(reject);
-      else if (this.#options.isHeadless) {
-        this.pipe.browser.call("Target.createTarget", { url, newWindow: true }).catch(reject);
-      } else this.#openWindow(url, reject);
-    });
+  /** Opens an empty window. */
+  async openWindow() {
+    const first = this.#firstTab;
+    this.#firstTab = null;
+    const tab = await (first ?? this.#openFromWindow() ?? this.#openFromProgram());
+    this.#windows.add(tab);
+    tab.closed.then(() => this.#windows.delete(tab));
+    return tab;
+  }
+
+  /** Opens a page that no window shows. */
+  async openHiddenPage() {
+    const { browser } = this.pipe;
+    const { url, tab } = this.#expectMarked();
+    const { targetId } = await browser.call("Target.createTarget", { url, hidden: true });
+    // Unlike windows, a hidden page does not report itself.
+    await browser.call("Target.attachToTarget", { targetId, flatten: true });
+    return tab;
   }
 
   onCrash(listener: (crash: Crash) => void) {
@@ -122,33 +128,71 @@ export class BrowserProcess {
     clearTimeout(limit);
   }
 
-  async #openHidden(url: string) {
-    const { browser } = this.pipe;
-    const { targetId } = await browser.call("Target.createTarget", { url, hidden: true });
-    // Unlike windows, a hidden page does not report itself.
-    await browser.call("Target.attachToTarget", { targetId, flatten: true });
+  /**
+   * A window opened by a script of another one comes ten times faster than one that the program opens. Null when
+   * there is none to ask.
+   */
+  #openFromWindow() {
+    const [opener] = this.#windows;
+    if (!opener || this.#options.isHeadless || this.#expected.has(opener.targetId)) return null;
+    const { session, targetId } = opener;
+    return new Promise<BrowserTab>((resolve, reject) => {
+      const limit = setTimeout(() => {
+        this.#expected.delete(targetId);
+        this.#openFromProgram().then(resolve, reject);
+      }, HELP_LIMIT_MS);
+      this.#expected.set(targetId, (tab) => {
+        clearTimeout(limit);
+        resolve(tab);
+      });
+      openByScript(session, targetId).catch(() => {});
+    });
   }
 
-  /** Started again with the same profile, the program hands over to the running one: only so a window comes
-   * without tabs and address bar. */
-  #openWindow(url: string, onError: (error: Error) => void) {
+  #openFromProgram() {
+    const { url, tab } = this.#expectMarked();
+    if (this.#options.isHeadless) {
+      this.pipe.browser.post("Target.createTarget", { url, newWindow: true });
+      return tab;
+    }
+    // Started again with the same profile, the program hands over to the running one. Only so a window comes
+    // without tabs and address bar.
     const messenger = spawn(this.#options.program, [...this.#sharedSwitches(), `--app=${url}`], {
       stdio: "ignore",
     });
-    messenger.on("error", onError);
+    messenger.on("error", (error) => console.error("[desktop] window not opened:", error.message));
+    return tab;
+  }
+
+  /** The browser reports a new page with its address, by which the page is known again. */
+  #expectMarked() {
+    this.#lastTab += 1;
+    const mark = `#tab-${this.#lastTab}`;
+    const tab = new Promise<BrowserTab>((resolve, reject) => {
+      const limit = setTimeout(() => {
+        this.#expected.delete(mark);
+        reject(new Error("The browser opened no window"));
+      }, OPEN_LIMIT_MS);
+      this.#expected.set(mark, (opened) => {
+        clearTimeout(limit);
+        resolve(opened);
+      });
+    });
+    return { url: EMPTY_PAGE + mark, tab };
   }
 
   async #watchTabs() {
     const { browser } = this.pipe;
-    browser.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, url } }) => {
-      const number = Number(/#tab-(\d+)$/.exec(url)?.[1]);
-      const take = this.#expected.get(number);
+    browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      const { targetId, openerId, url } = targetInfo;
+      const key = openerId ?? /#tab-\d+$/.exec(url)?.[0] ?? "";
+      const take = this.#expected.get(key);
       if (!take) {
         // No page opens windows of its own.
         browser.post("Target.closeTarget", { targetId });
         return;
       }
-      this.#expected.delete(number);
+      this.#expected.delete(key);
       const closed = new Promise<void>((resolve) => this.#closers.set(sessionId, resolve));
       take({ session: this.pipe.session(sessionId), targetId, closed });
     });
@@ -183,4 +227,14 @@ export class BrowserProcess {
       ...(isRoot ? ["--no-sandbox"] : []),
     ];
   }
+}
+
+/** In a world of its own, because the pages' `window.open` does not open windows. */
+async function openByScript(session: DevToolsSession, frameId: string) {
+  const { executionContextId } = await session.call("Page.createIsolatedWorld", { frameId });
+  await session.call("Runtime.evaluate", {
+    expression: 'void open("about:blank", "", "popup,noopener")',
+    contextId: executionContextId,
+    userGesture: true,
+  });
 }

@@ -126,7 +126,10 @@ export type DesktopWindow = {
   readonly pageId: number;
 
   isDestroyed(): boolean;
-  /** Loads the window UI with a fragment ("" for none), or a development address instead of the built page. */
+  /**
+   * Loads the window UI with a fragment ("" for none), or a development address instead of the built page. Once in
+   * the life of a window.
+   */
   load(page: { fragment: string; developmentAddress?: string }): Promise<void>;
   reload(options?: { ignoreCache?: boolean }): void;
   /** Keeps the order of each channel; a page that is gone is passed over in silence. */

@@ -14,6 +14,10 @@ if (!program || !hasDisplay()) throw new Error("There is no display for a messag
 
 const profileFolder = mkdtempSync(join(tmpdir(), "korvan-message-"));
 process.on("exit", () => rmSync(profileFolder, { recursive: true, force: true, maxRetries: 3 }));
-const browser = await BrowserProcess.start({ program, profileFolder, isHeadless: false });
+const browser = await BrowserProcess.start({
+  program,
+  profileFolder,
+  isHeadless: false,
+});
 await showMessageBox(browser, box);
 await browser.close();

@@ -7,7 +7,7 @@ export function createClipboard(browser: () => BrowserProcess): Clipboard {
   let page: Promise<BrowserTab> | undefined;
 
   async function openPage() {
-    const tab = await browser().openTab("", { isHidden: true });
+    const tab = await browser().openHiddenPage();
     const { session } = tab;
     // Only pages of a secure address have a clipboard.
     session.on("Fetch.requestPaused", ({ requestId }) => {

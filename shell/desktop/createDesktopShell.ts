@@ -192,7 +192,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       const window = new AppWindow(lastWindowId, windowOptions, services);
       windows.push(window);
       browser
-        .openTab(blankPage(windowOptions.title))
+        .openWindow()
         .then((tab) => {
           tab.closed.then(() => forget(window));
           readDisplay(tab).catch((error) => console.error("[desktop] size of the display unknown:", error));
@@ -229,12 +229,6 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     loginItem: isWindows ? createLoginItem(appName, executable) : null,
     writeShortcutFile: writeShortcut,
   };
-}
-
-/** Stands in a new window until its own page comes, in the colour of the system's theme. */
-function blankPage(title: string) {
-  const text = title.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
-  return `<title>${text}</title><meta name="color-scheme" content="light dark">`;
 }
 
 /** For what must not lie beside the data that it protects. */

@@ -11,13 +11,23 @@ const WIDTH = 440;
 
 /** Resolves when the user has closed the box. */
 export async function showMessageBox(browser: BrowserProcess, box: ButtonBox) {
-  const { session, targetId, closed } = await browser.openTab(pageOf(box));
   const { pipe } = browser;
+  const { session, targetId, closed } = await browser.openWindow();
+  await session.call("Page.navigate", {
+    url: `data:text/html;charset=utf-8,${encodeURIComponent(messagePage(box))}`,
+  });
   const [{ windowId }, { result }] = await Promise.all([
     pipe.browser.call("Browser.getWindowForTarget", { targetId }),
     session.call("Runtime.evaluate", {
-      expression: `[document.body.scrollHeight + outerHeight - innerHeight,
-        screen.availLeft + (screen.availWidth - ${WIDTH}) / 2, screen.availTop + screen.availHeight / 3]`,
+      expression: `new Promise((resolve) => {
+        if (document.readyState === "complete") resolve();
+        else onload = resolve;
+      }).then(() => [
+        document.body.scrollHeight + outerHeight - innerHeight,
+        screen.availLeft + (screen.availWidth - ${WIDTH}) / 2,
+        screen.availTop + screen.availHeight / 3,
+      ])`,
+      awaitPromise: true,
       returnByValue: true,
     }),
   ]);
@@ -45,12 +55,13 @@ export function showBlockingMessageBox(box: ButtonBox) {
   if (status !== 0) console.error(`${box.title}. ${box.message} ${box.detail}\n${stderr}`);
 }
 
-function pageOf({ title, message, detail, button }: ButtonBox) {
+function messagePage({ title, message, detail, button }: ButtonBox) {
   const text = (value: string) => value.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
   return `<!doctype html><html lang="ru"><meta charset="utf-8"><title>${text(title)}</title><style>
     :root { color-scheme: light dark; }
+    html { overflow: hidden; }
     body {
-      margin: 0; padding: 28px 28px 20px; font: 13.5px/1.5 "Inter", "Segoe UI", system-ui, "Noto Sans", sans-serif;
+      box-sizing: border-box; width: ${WIDTH}px; margin: 0; padding: 28px 28px 20px; font: 13.5px/1.5 "Inter", "Segoe UI", system-ui, "Noto Sans", sans-serif;
       color: light-dark(#1d1b33, #ecebfa); background: light-dark(#ffffff, #17162a); user-select: none;
     }
     h1 { margin: 0 0 8px; font-size: 16px; line-height: 1.3; }

@@ -17,7 +17,8 @@ export async function prepareProfileFolder(folder: string) {
   } catch (error) {
     const substitute = mkdtempSync(join(tmpdir(), "korvan-browser-"));
     process.once("exit", () => rmSync(substitute, { recursive: true, force: true }));
-    console.error(`[desktop] pages store nothing beyond this run, ${folder} cannot be written:`, error);
+    const reason = (error as Error).message;
+    console.error(`[desktop] pages store nothing beyond this run, ${folder} cannot be written: ${reason}`);
     return substitute;
   }
 
