@@ -1,10 +1,10 @@
 import { existsSync } from "node:fs";
 import { stat } from "node:fs/promises";
-import { WorkerThread } from "../../../platform/WorkerThread.ts";
+import { BackgroundCalls } from "../../../platform/BackgroundCalls.ts";
 import { fixHomoglyphs, isCyrillicDominant } from "../../utils/fixHomoglyphs.ts";
 import { isJunkSingleCharLine } from "../../utils/isJunkSingleCharLine.ts";
 import { spellFixLines, type WordBatchCheck } from "../../utils/spellFix.ts";
-import type { RecognitionThread } from "./recognitionThread.ts";
+import type { RecognitionProcess } from "./recognitionProcess.ts";
 import type { OcrLine } from "./recognizeInternal.ts";
 
 export type OcrPageResult = {
@@ -30,7 +30,10 @@ const PAGE_LIMIT_MS = 120_000;
 /** Reads the printed text of page images on this machine. A failure is an empty result with `failed` set. */
 export class DesktopOcrService {
   readonly #modelsFolder: string;
-  readonly #thread = new WorkerThread<RecognitionThread>(new URL("recognitionThread.ts", import.meta.url));
+  readonly #reader = new BackgroundCalls<RecognitionProcess>(
+    new URL("recognitionProcess.ts", import.meta.url),
+    { place: "process" },
+  );
   /** Oldest request first; a request for a page that is still being read shares its result. */
   readonly #pages = new Map<string, Promise<OcrPageResult>>();
   #loading: Promise<OcrEngine> | null = null;
@@ -91,10 +94,10 @@ export class DesktopOcrService {
   async #load(): Promise<OcrEngine> {
     const folder = this.#modelsFolder;
     if (!existsSync(folder)) throw new Error("OCR: каталог моделей недоступен");
-    const { hasDictionary } = await this.#thread.call(PAGE_LIMIT_MS, "load", folder);
+    const { hasDictionary } = await this.#reader.call(PAGE_LIMIT_MS, "load", folder);
     return {
-      recognize: (path, extraDeg) => this.#thread.call(PAGE_LIMIT_MS, "recognize", folder, path, extraDeg),
-      lookup: hasDictionary ? (words) => this.#thread.call(PAGE_LIMIT_MS, "knownWords", folder, words) : null,
+      recognize: (path, extraDeg) => this.#reader.call(PAGE_LIMIT_MS, "recognize", folder, path, extraDeg),
+      lookup: hasDictionary ? (words) => this.#reader.call(PAGE_LIMIT_MS, "knownWords", folder, words) : null,
     };
   }
 }

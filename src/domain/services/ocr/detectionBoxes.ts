@@ -21,35 +21,39 @@ export function dbPostprocess(map: ProbabilityMap): DetectionBox[] {
 type Component = { minX: number; maxX: number; minY: number; maxY: number; sum: number; cells: number };
 
 function findComponents({ probabilities, width, height }: ProbabilityMap) {
-  const isText = (cell: number) => (probabilities[cell] ?? 0) > DET_THRESH;
-  const components: Component[] = [];
-  const seen = new Uint8Array(width * height);
-  const stack = new Int32Array(width * height);
+  // A closed border around the map spares the search all questions about its edges.
+  const stride = width + 2;
+  const isOpen = new Uint8Array(stride * (height + 2));
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      if ((probabilities[y * width + x] ?? 0) > DET_THRESH) isOpen[(y + 1) * stride + x + 1] = 1;
+    }
+  }
 
-  for (let start = 0; start < seen.length; start++) {
-    if (seen[start] || !isText(start)) continue;
+  const neighbours = [-stride - 1, -stride, -stride + 1, -1, 1, stride - 1, stride, stride + 1];
+  const stack = new Int32Array(width * height);
+  const components: Component[] = [];
+  for (let start = isOpen.indexOf(1); start >= 0; start = isOpen.indexOf(1, start)) {
     const component = { minX: width, maxX: 0, minY: height, maxY: 0, sum: 0, cells: 0 };
     components.push(component);
-    seen[start] = 1;
+    isOpen[start] = 0;
     stack[0] = start;
     let waiting = 1;
     while (waiting > 0) {
       const cell = stack[--waiting] ?? 0;
-      const x = cell % width;
-      const y = (cell - x) / width;
-      component.minX = Math.min(component.minX, x);
-      component.maxX = Math.max(component.maxX, x);
-      component.minY = Math.min(component.minY, y);
-      component.maxY = Math.max(component.maxY, y);
-      component.sum += probabilities[cell] ?? 0;
+      const row = Math.trunc(cell / stride);
+      const x = cell - row * stride - 1;
+      const y = row - 1;
+      if (x < component.minX) component.minX = x;
+      if (x > component.maxX) component.maxX = x;
+      if (y < component.minY) component.minY = y;
+      if (y > component.maxY) component.maxY = y;
+      component.sum += probabilities[y * width + x] ?? 0;
       component.cells++;
-      for (let nearY = Math.max(0, y - 1); nearY <= Math.min(height - 1, y + 1); nearY++) {
-        for (let nearX = Math.max(0, x - 1); nearX <= Math.min(width - 1, x + 1); nearX++) {
-          const near = nearY * width + nearX;
-          if (seen[near] || !isText(near)) continue;
-          seen[near] = 1;
-          stack[waiting++] = near;
-        }
+      for (const offset of neighbours) {
+        if (!isOpen[cell + offset]) continue;
+        isOpen[cell + offset] = 0;
+        stack[waiting++] = cell + offset;
       }
     }
   }

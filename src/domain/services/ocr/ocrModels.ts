@@ -20,8 +20,10 @@ export async function loadOcrModels(folder: string): Promise<OcrModels> {
     throw new Error("OCR: onnxruntime-node недоступен", { cause });
   });
 
+  // A plan of the memory pays only for inputs of one size; here it would triple the time of the first page.
+  const options = { intraOpNumThreads: 2, enableMemPattern: false };
   const load = async (name: string) =>
-    runtime.InferenceSession.create(await readFile(join(folder, name)), { intraOpNumThreads: 2 });
+    runtime.InferenceSession.create(await readFile(join(folder, name)), options);
   const runSession =
     (session: InferenceSession) =>
     async (planes: Float32Array, width: number, height: number): Promise<ModelOutput> => {

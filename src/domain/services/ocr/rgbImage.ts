@@ -21,24 +21,28 @@ export function resizeRgbBilinear(
   for (let y = 0; y < height; y++) {
     const upperRow = (rows.first[y] ?? 0) * sourceWidth;
     const lowerRow = (rows.second[y] ?? 0) * sourceWidth;
-    const lowerShare = rows.secondShare[y] ?? 0;
+    const lower = rows.secondShare[y] ?? 0;
+    const upper = 1 - lower;
     for (let x = 0; x < width; x++) {
-      const left = columns.first[x] ?? 0;
-      const right = columns.second[x] ?? 0;
-      const rightShare = columns.secondShare[x] ?? 0;
-      const upperLeft = (upperRow + left) * 3;
-      const upperRight = (upperRow + right) * 3;
-      const lowerLeft = (lowerRow + left) * 3;
-      const lowerRight = (lowerRow + right) * 3;
-      for (let colour = 0; colour < 3; colour++) {
-        const upper =
-          (source[upperLeft + colour] ?? 0) * (1 - rightShare) +
-          (source[upperRight + colour] ?? 0) * rightShare;
-        const lower =
-          (source[lowerLeft + colour] ?? 0) * (1 - rightShare) +
-          (source[lowerRight + colour] ?? 0) * rightShare;
-        target[next++] = upper * (1 - lowerShare) + lower * lowerShare;
-      }
+      const leftColumn = columns.first[x] ?? 0;
+      const rightColumn = columns.second[x] ?? 0;
+      const right = columns.secondShare[x] ?? 0;
+      const left = 1 - right;
+      const a = (upperRow + leftColumn) * 3;
+      const b = (upperRow + rightColumn) * 3;
+      const c = (lowerRow + leftColumn) * 3;
+      const d = (lowerRow + rightColumn) * 3;
+      // A loop over the colours would take half as long again, and a page has millions of pixels.
+      target[next] =
+        ((source[a] ?? 0) * left + (source[b] ?? 0) * right) * upper +
+        ((source[c] ?? 0) * left + (source[d] ?? 0) * right) * lower;
+      target[next + 1] =
+        ((source[a + 1] ?? 0) * left + (source[b + 1] ?? 0) * right) * upper +
+        ((source[c + 1] ?? 0) * left + (source[d + 1] ?? 0) * right) * lower;
+      target[next + 2] =
+        ((source[a + 2] ?? 0) * left + (source[b + 2] ?? 0) * right) * upper +
+        ((source[c + 2] ?? 0) * left + (source[d + 2] ?? 0) * right) * lower;
+      next += 3;
     }
   }
   return target;

@@ -20,14 +20,15 @@ export function sharpnessFromGray(gray: Uint8Array, width: number, height: numbe
 /** Means of 3×3 pixels; a picture's border stays as it is. */
 function blur(gray: Uint8Array, width: number, height: number) {
   const blurred = new Float64Array(gray);
+  const column = (at: number) => (gray[at - width] ?? 0) + (gray[at] ?? 0) + (gray[at + width] ?? 0);
   for (let y = 1; y < height - 1; y++) {
-    for (let x = 1; x < width - 1; x++) {
-      let sum = 0;
-      for (let row = y - 1; row <= y + 1; row++) {
-        const at = row * width + x;
-        sum += (gray[at - 1] ?? 0) + (gray[at] ?? 0) + (gray[at + 1] ?? 0);
-      }
-      blurred[y * width + x] = sum / 9;
+    let left = column(y * width);
+    let middle = column(y * width + 1);
+    for (let at = y * width + 1; at < (y + 1) * width - 1; at++) {
+      const right = column(at + 1);
+      blurred[at] = (left + middle + right) / 9;
+      left = middle;
+      middle = right;
     }
   }
   return blurred;

@@ -1,4 +1,4 @@
-import { WorkerThread } from "../../../platform/WorkerThread.ts";
+import { BackgroundCalls } from "../../../platform/BackgroundCalls.ts";
 import type { MergePageSpec } from "./buildMergedPdf.ts";
 import type { PdfThread } from "./pdfThread.ts";
 
@@ -6,7 +6,9 @@ const MERGE_LIMIT_MS = 180_000;
 
 /** The only place that writes PDF files. It works in a thread of its own. */
 export class PdfWriter {
-  readonly #thread = new WorkerThread<PdfThread>(new URL("pdfThread.ts", import.meta.url));
+  readonly #thread = new BackgroundCalls<PdfThread>(new URL("pdfThread.ts", import.meta.url), {
+    place: "thread",
+  });
 
   /** One PDF of photos and pages of other PDFs, with the recognised text of the photos as invisible text. */
   async buildMergedPdf({ pages }: { pages: MergePageSpec[] }) {

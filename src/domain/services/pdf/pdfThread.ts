@@ -1,4 +1,4 @@
-import { serveCalls } from "../../../platform/WorkerThread.ts";
+import { serveCalls } from "../../../platform/BackgroundCalls.ts";
 import { buildMergedPdf } from "./buildMergedPdf.ts";
 import { loadPdf } from "./loadPdf.ts";
 

@@ -1,10 +1,10 @@
-import { serveCalls } from "../../../platform/WorkerThread.ts";
+import { serveCalls } from "../../../platform/BackgroundCalls.ts";
 import { decodeImageViaNativeImage } from "./decodeImage.ts";
 import { makeDictionaryLookup } from "./makeDictionaryLookup.ts";
 import { loadOcrModels } from "./ocrModels.ts";
 import { recognizeInternal } from "./recognizeInternal.ts";
 
-export type RecognitionThread = typeof functions;
+export type RecognitionProcess = typeof functions;
 
 type LoadedEngine = Awaited<ReturnType<typeof loadEngine>>;
 
