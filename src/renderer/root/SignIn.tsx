@@ -1,3 +1,4 @@
+import { Button } from "../kit/controls/Button.tsx";
 import { Notice } from "../kit/controls/Notice.tsx";
 import { LoginScreen } from "../signIn/LoginScreen.tsx";
 import type { Session } from "./createSession.ts";
@@ -12,7 +13,18 @@ export function SignIn({ session, workspace: { groups, banner, connectLink } }: 
   return (
     <div className="sign-in-frame">
       {/* Only a failed start leaves the groups unknown. */}
-      {!groups && banner && <Notice tone="danger">{banner}</Notice>}
+      {!groups && banner && (
+        <Notice
+          tone="danger"
+          action={
+            <Button small onClick={session.start}>
+              Повторить
+            </Button>
+          }
+        >
+          {banner}
+        </Notice>
+      )}
       <LoginScreen
         onConnected={() => session.enter()}
         title={hasGroups ? "Подключение группы" : "Первое подключение"}
