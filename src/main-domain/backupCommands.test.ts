@@ -105,6 +105,29 @@ test("a row written during a restore is either in the safety copy or in the rest
   expect([...earlier, ...later]).toEqual(written);
 });
 
+test("a restore that the end of the process has cut off is completed by the next one", async () => {
+  const { profile, uri } = await createProfileWithBackup();
+  const killed = await startDomain(profile);
+  await killed.groupCredentials.upsert("my_group_1", { password: "newer" });
+  await addTag(killed, "my_group_1", "newer");
+  const isCutOff = new Promise<void>((resolve) => {
+    vi.spyOn(killed.groupCredentials, "replaceAll").mockImplementation(() => {
+      resolve();
+      return new Promise(() => {});
+    });
+  });
+  void killed.backupsRestore({ uri });
+  await isCutOff;
+
+  const domain = await startDomain(profile);
+  await domain.backupsList();
+  expect(await domain.groupCredentials.get("my_group_1")).toMatchObject({ password: "secret" });
+  expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
+  const backupsBefore = readdirSync(backupsFolder(profile));
+  await (await startDomain(profile)).backupsList();
+  expect(readdirSync(backupsFolder(profile))).toEqual(backupsBefore);
+});
+
 test.each([
   { records: "of another user", encryption: fakeEncryption({ user: "boris" }), expected: null },
   { records: "in the clear", encryption: fakeEncryption(), expected: "secret" },
@@ -127,7 +150,7 @@ test.each([
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
 });
 
-test("each category keeps its newest backups, and a copy of the user's own stays", async () => {
+test("each category keeps its newest whole backups, and a copy of the user's own stays", async () => {
   const profile = temporaryFolder();
   const domain = await startDomain(profile);
   const folder = backupsFolder(profile);
@@ -140,8 +163,9 @@ test("each category keeps its newest backups, and a copy of the user's own stays
     }
   }
   for (const name of others) writeFileSync(join(folder, name), "");
-  const unfinished = "qel_backup_20260306_120000_000.db.tmp";
-  writeFileSync(join(folder, unfinished), "");
+  for (const ending of [".db.tmp", "_group_abc.db"]) {
+    writeFileSync(join(folder, `qel_backup_20260306_120000_000${ending}`), "");
+  }
 
   const { fileName } = await domain.backupsCreate();
   const left = readdirSync(folder);
@@ -171,12 +195,16 @@ test("only a backup in the backups folder can be deleted", async () => {
   ).toEqual([]);
 });
 
-test("a preview counts the rows of the groups and leaves no copies behind", async () => {
+test("a preview counts the rows of the groups; no copy stays behind, not even that of a killed process", async () => {
   const { profile, uri } = await createProfileWithBackup();
+  for (const name of ["peek_1_0.db-wal", "qel_my_group_1.db.tmp"]) {
+    writeFileSync(join(sharedFile(profile), "..", name), "");
+  }
   const domain = await startDomain(profile);
   const counts = { dialogs: 0, messages: 0, documents: 0, tags: 1, hasCredentials: true };
   expect(await domain.backupsPreview({ uri })).toEqual(counts);
-  expect(readdirSync(join(sharedFile(profile), "..")).filter((name) => name.startsWith("peek_"))).toEqual([]);
+  const names = readdirSync(join(sharedFile(profile), ".."));
+  expect(names.filter((name) => /^peek_|tmp/.test(name))).toEqual([]);
 });
 
 test("the start offers the last backup after a loss, or tells that only the sign-ins are gone", async () => {

@@ -1,5 +1,5 @@
 import { withWindowGroup } from "../domain/services/WindowGroupContext.ts";
-import { backupFolder, database, groupManager } from "./services.ts";
+import { backupFolder, backupRestore, database, groupManager } from "./services.ts";
 
 /**
  * What nearly every command awaits first. Each step runs once per process and costs nothing afterwards. What it
@@ -7,6 +7,7 @@ import { backupFolder, database, groupManager } from "./services.ts";
  */
 export function initDomain(): Promise<true> {
   return withWindowGroup(null, async () => {
+    await backupRestore.completeInterrupted();
     await groupManager.migrateFromV1();
     await backupFolder.ensureBackupDirBeforeAutoBackup();
     await database.init();

@@ -27,7 +27,7 @@ type Needs = {
 
 const LOCATION_KEY = "qel_backup_dir_uri";
 const MAX_BACKUPS = 20;
-const UNFINISHED_FILE = /^qel_backup_.*\.tmp(-journal)?$/;
+const UNFINISHED_FILE = /^(qel_backup_.*)\.tmp/;
 
 /** Where the backups lie, and what is there. A folder's location ends with "/". */
 export class BackupFolder {
@@ -73,7 +73,10 @@ export class BackupFolder {
     const location = (await this.#storedLocation()) ?? (await this.#defaultLocation());
     await this.#files.makeDirectoryAsync(location);
     for (const name of await this.#files.readDirectoryAsync(location)) {
-      if (UNFINISHED_FILE.test(name)) await this.#files.deleteAsync(location + name);
+      const fileName = UNFINISHED_FILE.exec(name)?.[1];
+      if (!fileName) continue;
+      if (isMainFile(fileName)) await this.delete({ uri: location + fileName, fileName });
+      await this.#files.deleteAsync(location + name);
     }
     return location;
   }

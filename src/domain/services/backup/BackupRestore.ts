@@ -27,6 +27,9 @@ export class BackupRestore {
   readonly #backups: BackupService;
   readonly #credentials: CredentialsCompanion;
   readonly #inTurn = createQueue();
+  /** While a restore replaces the data, this file tells from which backup. */
+  readonly #noteAddress: string;
+  #completion: Promise<void> | null = null;
 
   constructor({ files, sqlite, database, backups, credentials }: Needs) {
     this.#files = files;
@@ -34,11 +37,34 @@ export class BackupRestore {
     this.#database = database;
     this.#backups = backups;
     this.#credentials = credentials;
+    this.#noteAddress = `${databasesFolder(files)}restore.txt`;
+  }
+
+  /**
+   * Makes a restore anew, once per process, that was cut off by the end of the one before: groups, sign-ins and
+   * preferences would otherwise stem from different days.
+   */
+  completeInterrupted() {
+    this.#completion ??= this.#completeInterrupted();
+    return this.#completion;
+  }
+
+  async #completeInterrupted() {
+    const { exists } = await this.#files.getInfoAsync(this.#noteAddress);
+    if (!exists) return;
+    try {
+      await this.restoreFromBackup(await this.#files.readAsStringAsync(this.#noteAddress));
+    } catch (error) {
+      console.error("[DatabaseService] An interrupted restore cannot be completed:", error);
+    }
   }
 
   /** Saves the present state before it replaces anything. After a failure the data are what they were. */
   restoreFromBackup(backupUri: string) {
-    return this.#inTurn(() => this.#restore(backupUri));
+    // Only the end of the process leaves the note behind.
+    return this.#inTurn(() =>
+      this.#restore(backupUri).finally(() => this.#files.deleteAsync(this.#noteAddress)),
+    );
   }
 
   async #restore(backupUri: string) {
@@ -47,7 +73,7 @@ export class BackupRestore {
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
     await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS);
     const groups = await this.#prepareGroups(backupUri);
-    const { autoBackupUri, groupsRestored } = await this.#replaceDatabases(groups);
+    const { autoBackupUri, groupsRestored } = await this.#replaceDatabases(backupUri, groups);
 
     // The copies in the database are written along, so it has to be open again.
     const credsRestored = await this.#credentials.restore(backupUri);
@@ -93,12 +119,13 @@ export class BackupRestore {
     return prepared;
   }
 
-  async #replaceDatabases(groups: string[]) {
+  async #replaceDatabases(backupUri: string, groups: string[]) {
     try {
       // The backup is made while nobody can write, so that it holds the very last row.
       return await this.#database.replaceFiles(() =>
         this.#backups.createBackupBeforeRestore(async ({ uri: autoBackupUri }) => {
           console.log("[DatabaseService] Auto-backup created:", autoBackupUri);
+          await this.#files.writeAsStringAsync(this.#noteAddress, backupUri);
           await this.#putInPlace(SHARED_DB_NAME);
           return { autoBackupUri, groupsRestored: await this.#putGroupsInPlace(groups) };
         }),

@@ -1,4 +1,5 @@
 import { writeFileSync } from "node:fs";
+import { setTimeout } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { startDomain } from "../../../../testing/startDomain.ts";
 import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
@@ -31,4 +32,17 @@ test("an update is preceded by a backup as soon as there is something to lose", 
   expect(await backupPreview.peekBackup(uri)).toMatchObject({ organizations: 1, organizationPhones: 1 });
   writeFileSync(uri.replace("file://", ""), "no database".repeat(100));
   await expect(backupPreview.peekBackup(uri)).rejects.toThrow("Backup file is corrupted: ");
+});
+
+test("no backup is made of files that a restore is exchanging", async () => {
+  const { backups } = await startDomain(temporaryFolder());
+  const steps: string[] = [];
+  await Promise.all([
+    backups.createBackupBeforeRestore(async () => {
+      await setTimeout(50);
+      steps.push("exchanged");
+    }),
+    backups.createBackup().then(() => steps.push("backup")),
+  ]);
+  expect(steps).toEqual(["exchanged", "backup"]);
 });

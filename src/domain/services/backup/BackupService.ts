@@ -8,7 +8,7 @@ import type { BackupMeta, PreferencesService } from "../PreferencesService.ts";
 import type { BackupFolder } from "./BackupFolder.ts";
 import { formatTimestamp, groupCompanionOf, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
-import { copyDatabaseFiles, listGroupDatabases, sharedDbPath } from "./databaseFiles.ts";
+import { copyDatabaseFiles, listGroupDatabases, moveDatabaseFiles, sharedDbPath } from "./databaseFiles.ts";
 
 export type CreatedBackup = {
   uri: string;
@@ -117,9 +117,12 @@ export class BackupService {
     const location = await this.#folder.prepare();
     const fileName = `qel_backup_${kind}${formatTimestamp()}.db`;
     const uri = location + fileName;
-    await copyFile(sharedDbPath(this.#files), uri);
+    // It bears the name of a backup only once all that belongs to it is there.
+    const unfinished = `${uri}.tmp`;
+    await copyFile(sharedDbPath(this.#files), unfinished);
     const groupSidecars = await this.#copyGroups(location, fileName, copyFile);
     const credsSidecarUri = includeCredentials ? await this.#writeCredentials(uri) : null;
+    await moveDatabaseFiles(this.#files, { from: unfinished, to: uri });
     const { size } = await this.#files.getInfoAsync(uri);
     console.log(`[BackupService] Backup created: ${fileName}${credsSidecarUri ? " (+creds)" : ""}`);
     const date = new Date().toISOString();

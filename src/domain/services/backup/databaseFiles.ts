@@ -35,6 +35,12 @@ export async function copyDatabaseFiles(files: FileSystem, { from, to }: { from:
   await replaceFile(toPath(to), (temporaryPath) => files.copyAsync({ from, to: temporaryPath }));
 }
 
+export async function moveDatabaseFiles(files: FileSystem, { from, to }: { from: string; to: string }) {
+  const { exists: hasLog } = await files.getInfoAsync(`${from}-wal`);
+  if (hasLog) await files.moveAsync({ from: `${from}-wal`, to: `${to}-wal` });
+  await files.moveAsync({ from, to });
+}
+
 /** Removes the copies that a process has left which was killed while it restored or looked into a backup. */
 export async function removeWorkingCopies(files: FileSystem) {
   const folder = databasesFolder(files);
