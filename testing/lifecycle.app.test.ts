@@ -84,6 +84,19 @@ test("closing the last window ends the application in order", async () => {
   ]);
 });
 
+test("who opens the application while it is ending gets a new one", async () => {
+  await using ending = await startApp();
+  ending.mainPage.evaluate(() => window.close()).catch(() => {});
+  await vi.waitFor(() => expect(story(ending).at(-1)).toContain("will-quit"), { timeout: 5000, interval: 5 });
+  // As long as it takes the next one to start.
+  ending.kill("SIGSTOP");
+  await using next = await launchApp({ homeFolder: ending.homeFolder });
+  const { mainPage } = await next.connect();
+  expect(mainPage.url()).toBe("https://app.korvan.invalid/");
+  ending.kill("SIGCONT");
+  expect(await ending.ended).toBe(0);
+});
+
 test("a window that has something to ask calls the quit off, until the next one", async () => {
   await using app = await startApp();
   const { mainPage } = app;

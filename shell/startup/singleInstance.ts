@@ -14,7 +14,11 @@ const INSTALLING_MS = 120_000;
  * update is being installed.
  */
 export function takeSingleInstanceLock(shell: DesktopShell) {
-  if (shell.requestSingleInstanceLock()) return true;
+  // The running application may have been ending when it was asked, so the lock can be free a moment later.
+  if (shell.requestSingleInstanceLock() || shell.requestSingleInstanceLock()) {
+    shell.on("quit-ended", () => shell.releaseSingleInstanceLock());
+    return true;
+  }
   const installingSince = Number(readStateFile(join(shell.folder("userData"), "update-installing"))?.at);
   if (installingSince && Date.now() - installingSince < INSTALLING_MS) {
     shell.showBlockingMessageBox({
