@@ -106,8 +106,8 @@ export class Sessions {
     }
     const signedIn = await loginRaw(baseUrl, group, email, password);
     this.#signInCounts.set(address, this.signInCount(connection) + 1);
-    await this.#connections.storeCookie(connection, signedIn.cookie);
     if (recordName && signedIn.user.id) await this.#storeUser(recordName, signedIn);
+    else await this.#connections.storeCookie(connection, signedIn.cookie);
     await this.#storeActiveUserIsAdmin(recordName, signedIn.user);
     return signedIn.user;
   }
