@@ -183,6 +183,16 @@ test("links wait for the sign-in, and the last one is followed", async () => {
   expect(await tabs(page)).toEqual(["Чаты"]);
 });
 
+test("a conference that was just announced opens as soon as it is known", async () => {
+  const page = await openWindow({ "conf.list": { data: [] } });
+  await sectionButton(page, "Документы").waitFor();
+  await emit(page, "onDeepLink", "korvan://conference?id=12");
+  await page.getByText("Раздел «Видеоконференции»").waitFor();
+  await answer(page, { "conf.list": { data: [{ id: 5, server_id: 12 }] } });
+  await page.getByText("Раздел «Видеоконференция»").waitFor();
+  expect(await tabs(page)).toEqual(["Видеоконференция"]);
+});
+
 test("the choice of the system decides the theme only when the user left it to the system", async () => {
   const page = await openWindow({ "theme.get": { data: { theme: "system" } } });
   const theme = () => page.evaluate(() => document.documentElement.dataset.theme);

@@ -42,15 +42,12 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     navigate({ name: "conferences" }, "hub");
     if (!serverId) return;
     const group = windowGroup(workspace.get());
-    const find = async (request: { refresh?: true }) =>
-      (await callDomain("conf.list", request)).find(({ server_id }) => isSameId(server_id, serverId));
-
-    let row = await find({ refresh: true }).catch(() => undefined);
+    let row = await findConference(serverId, { refresh: true }).catch(() => undefined);
     for (let retry = 0; !row && retry < CONFERENCE_RETRIES; retry++) {
       await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-      // Another group has other conferences under these ids.
+      // The server ids of another group mean other conferences.
       if (group !== windowGroup(workspace.get())) return;
-      row = await find({});
+      row = await findConference(serverId, {});
     }
     if (row && group === windowGroup(workspace.get())) showConference(row.id);
   }
@@ -99,10 +96,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
       callDomain("conf.pullQuiet").catch(() => {});
       navigate({ name: "conferences" }, "hub");
       if (localId !== null) return showConference(localId);
-      const group = windowGroup(workspace.get());
-      const rows = await callDomain("conf.list", {}).catch(() => []);
-      const row = rows.find(({ server_id }) => isSameId(server_id, serverId));
-      if (row && group === windowGroup(workspace.get())) showConference(row.id);
+      await navigation.thenInSameGroup(findConference(serverId, {}), (row) => row && showConference(row.id));
     },
 
     /** The tabs of a closed pop-out window come back to the group that they belong to. */
@@ -129,6 +123,11 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
       }
     },
   };
+}
+
+async function findConference(serverId: string | number | null, request: { refresh?: true }) {
+  const rows = await callDomain("conf.list", request);
+  return rows.find(({ server_id }) => isSameId(server_id, serverId));
 }
 
 const isWholeSection = ({ name: _, ...details }: TabView) =>

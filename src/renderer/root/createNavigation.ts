@@ -77,6 +77,7 @@ export function createNavigation(workspace: WorkspaceStore) {
     navigate,
     navigateOnce,
     openViewTab,
+    thenInSameGroup,
 
     dropPrefill: (tabId: string) =>
       changeTabs((state) => {
