@@ -8,7 +8,7 @@ export default defineConfig({
           name: "unit",
           include: ["{shell,src,testing,scripts}/**/*.test.ts"],
           exclude: ["**/*.app.test.ts"],
-          // A machine that is busy with other things takes long to load the domain layer.
+          // Many write to the disk for real, which takes its time on a busy machine.
           testTimeout: 30_000,
           unstubGlobals: true,
           restoreMocks: true,
