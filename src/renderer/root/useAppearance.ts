@@ -1,19 +1,17 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { writeLocal } from "../lib/localStore.ts";
 
 export type Appearance = ReturnType<typeof useAppearance>;
 export type Theme = Answer<"theme.get">["theme"];
 export type TextSize = Answer<"textSize.get">["textSize"];
 type Look = { theme?: Theme; textSize?: TextSize };
 
-const LAST_LOOK = "korvan_last_look";
 const DARK_SYSTEM = matchMedia("(prefers-color-scheme: dark)");
 
 /** Theme and text size of the page, as the user chose them. */
 export function useAppearance() {
-  // The stored choice comes late at a cold start, and the splash must not change its looks then.
-  const [look, setLook] = useState(readLastLook);
+  const [look, setLook] = useState<Look>({});
   const { theme, textSize } = look;
 
   useEffect(() => {
@@ -25,8 +23,9 @@ export function useAppearance() {
 
   useLayoutEffect(() => {
     if (textSize) document.documentElement.dataset.textSize = textSize;
-    writeLocal(LAST_LOOK, JSON.stringify({ theme, textSize }));
-  }, [theme, textSize]);
+    // The stored choice comes late at a cold start, so the page begins with the look of the last one.
+    if (theme && textSize) writeLocal("korvan_last_look", JSON.stringify(look));
+  }, [look, theme, textSize]);
 
   useLayoutEffect(() => {
     if (!theme) return;
@@ -53,12 +52,4 @@ export function useAppearance() {
     () => ({ theme: theme ?? "light", textSize: textSize ?? "lg", onSetTheme, onSetTextSize }) as const,
     [theme, textSize, onSetTheme, onSetTextSize],
   );
-}
-
-function readLastLook(): Look {
-  try {
-    return JSON.parse(readLocal(LAST_LOOK) ?? "{}");
-  } catch {
-    return {};
-  }
 }
