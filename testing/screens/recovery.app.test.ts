@@ -1,0 +1,45 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startPages } from "../startPages.ts";
+
+let pages: Awaited<ReturnType<typeof startPages>>;
+beforeAll(async () => {
+  pages = await startPages();
+});
+afterAll(() => pages.close());
+
+const answers = {
+  authStatus: { data: { groups: [], hasCookie: false, cachedUser: null } },
+  "theme.get": { data: { theme: "light" } },
+  "textSize.get": { data: { textSize: "lg" } },
+  "push.notificationsUnread": { data: {} },
+  "backups.checkRecovery": { data: { recovery: { backup: { uri: "/backup.db", created_at: 0 } } } },
+  "backups.restore": { error: "Файл повреждён" },
+};
+
+test("the offer to restore stays until it is taken or declined, and the restored data comes with a new page", async () => {
+  const page = await pages.open("/", { answers });
+  const offer = page.getByRole("dialog", { name: "Обнаружена потеря данных" });
+  const restore = offer.getByRole("button", { name: "Восстановить" });
+  await restore.click();
+  await expect.poll(() => restore.isEnabled()).toBe(true);
+  await page.keyboard.press("Escape");
+  await page.mouse.click(5, 5);
+  expect(await offer.count()).toBe(1);
+
+  await page.evaluate(
+    () => void Object.assign(window.fakeDesktop.answers, { "backups.restore": { data: {} } }),
+  );
+  const newPage = page.waitForEvent("load");
+  await restore.click();
+  expect(await offer.getByRole("button", { name: "Восстанавливаем…" }).isDisabled()).toBe(true);
+  expect(await offer.getByRole("button", { name: "Начать заново" }).isDisabled()).toBe(true);
+  await newPage;
+});
+
+test("a window of its own never asks", async () => {
+  const page = await pages.open("/#korvan-tab=%7B%22name%22%3A%22hub%22%7D", { answers });
+  await page.getByRole("heading", { name: "Первое подключение" }).waitFor();
+  expect(await page.evaluate(() => window.fakeDesktop.calls.map(({ name }) => name))).not.toContain(
+    "backups.checkRecovery",
+  );
+});
