@@ -72,10 +72,12 @@ export class BackupFolder {
   async prepare() {
     const location = (await this.#storedLocation()) ?? (await this.#defaultLocation());
     await this.#files.makeDirectoryAsync(location);
-    for (const name of await this.#files.readDirectoryAsync(location)) {
+    const names = await this.#files.readDirectoryAsync(location);
+    for (const name of names) {
       const fileName = UNFINISHED_FILE.exec(name)?.[1];
       if (!fileName) continue;
-      if (isMainFile(fileName)) await this.delete({ uri: location + fileName, fileName });
+      const hasCompanionsOnly = isMainFile(fileName) && !names.includes(fileName);
+      if (hasCompanionsOnly) await this.delete({ uri: location + fileName, fileName });
       await this.#files.deleteAsync(location + name);
     }
     return location;
