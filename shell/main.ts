@@ -84,7 +84,7 @@ async function openApplication() {
   // Halves the time that the domain layer needs to load, from the second start on.
   enableCompileCache(join(shell.folder("userData"), "compile-cache"));
   // The domain layer reads the folders while it loads, and it loads while the desktop gets ready.
-  const [{ connectDomain }] = await Promise.all([import("./connectDomain.ts"), shell.whenReady()]);
+  const [, { connectDomain }] = await Promise.all([shell.whenReady(), import("./connectDomain.ts")]);
 
   setRuntimeFacts(shell, buildInfo);
   buildAppMenu(shell, buildInfo.build);

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { setTimeout as sleep } from "node:timers/promises";
 import { DevToolsPipe, type DevToolsSession } from "./DevToolsPipe.ts";
 
 export type BrowserOptions = {
@@ -120,12 +121,10 @@ export class BrowserProcess {
     this.pipe.browser.on("Target.targetCrashed", listener);
   }
 
-  /** Resolves when the process has ended, and with it everything that pages stored is on the disk. */
+  /** A browser that takes longer to store everything goes on by itself until it has. */
   async close() {
     this.pipe.browser.post("Browser.close");
-    const limit = setTimeout(() => this.#child.kill("SIGKILL"), CLOSE_LIMIT_MS);
-    await this.ended;
-    clearTimeout(limit);
+    await Promise.race([this.ended, sleep(CLOSE_LIMIT_MS)]);
   }
 
   /**

@@ -48,13 +48,13 @@ export class PageFiles {
     });
   }
 
+  /** Null when there is no such file, also for an address that names none. */
   async #read(pathname: string) {
-    const name = pathname === "/" ? "index.html" : decodeURIComponent(pathname);
-    const type = TYPES[extname(name)];
-    // `normalize` of an absolute path cannot climb out of the folder.
-    const path = join(this.#folder, normalize(`/${name}`));
     try {
-      return { type: type ?? "application/octet-stream", body: await readFile(path) };
+      const name = pathname === "/" ? "index.html" : decodeURIComponent(pathname);
+      // `normalize` of an absolute path cannot climb out of the folder.
+      const body = await readFile(join(this.#folder, normalize(`/${name}`)));
+      return { type: TYPES[extname(name)] ?? "application/octet-stream", body };
     } catch {
       return null;
     }
