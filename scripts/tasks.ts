@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { runBenchmarks } from "../testing/bench/run.ts";
 import { startDemo } from "./demo.ts";
 import { checkImports } from "./importRules.ts";
-import { installBrowser } from "./installBrowser.ts";
+import { installBrowser, installTestPrograms } from "./installPrograms.ts";
 
 const root = join(import.meta.dirname, "..");
 const builtPage = join(root, "build/renderer/index.html");
@@ -24,7 +24,7 @@ const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
 
   async test(args) {
     await check();
-    installBrowser();
+    installTestPrograms();
     build();
     await run("vitest", ["run", ...args]);
   },

@@ -1,9 +1,10 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { type InferenceSession, Tensor } from "onnxruntime-node";
 import { DesktopOcrService } from "../../src/domain/services/ocr/DesktopOcrService.ts";
 import { decodeImageViaNativeImage } from "../../src/domain/services/ocr/decodeImage.ts";
-import { loadOcrModels } from "../../src/domain/services/ocr/ocrModels.ts";
+import { loadOcrModels, loadSession } from "../../src/domain/services/ocr/ocrModels.ts";
 import { recognizeInternal } from "../../src/domain/services/ocr/recognizeInternal.ts";
 import { resourcesBase } from "../../src/platform/resourcesBase.ts";
 import { CONTRACT, drawPage } from "../drawPage.ts";
@@ -33,20 +34,34 @@ export async function bench(report: Report) {
   report("Reading a page against running its models", median(reading) / median(bare), "times", 1.3);
 }
 
-/** Repeats exactly the model runs that this page needs, and nothing else. */
+/** Runs the two models on inputs of the same sizes as this page gives them, and nothing else. */
 async function modelRunsOf(path: string) {
+  const detector = await loadSession(join(MODELS_FOLDER, "ppocr_det.onnx"));
+  const recogniser = await loadSession(join(MODELS_FOLDER, "ppocr_rec.onnx"));
   const models = await loadOcrModels(MODELS_FOLDER);
   const runs: (() => Promise<unknown>)[] = [];
   const recorded =
-    (run: typeof models.detect): typeof run =>
-    (...input) => {
-      runs.push(() => run(...input));
-      return run(...input);
+    (session: InferenceSession, run: typeof models.detect): typeof run =>
+    (picture) => {
+      const input = new Tensor("float32", new Float32Array(picture.rgb), [
+        1,
+        3,
+        picture.height,
+        picture.width,
+      ]);
+      runs.push(() => session.run({ [session.inputNames[0] ?? ""]: input }));
+      return run(picture);
     };
   const page = await decodeImageViaNativeImage(path);
   if (!page) throw new Error("The page could not be decoded");
-  const recording = { ...models, detect: recorded(models.detect), readLine: recorded(models.readLine) };
-  await recognizeInternal(recording, page);
+  await recognizeInternal(
+    {
+      ...models,
+      detect: recorded(detector, models.detect),
+      readLine: recorded(recogniser, models.readLine),
+    },
+    page,
+  );
   return async () => {
     for (const run of runs) await run();
   };

@@ -46,7 +46,9 @@ export async function bench(report: Report) {
       while (times.length < 90) times.push(await new Promise<number>(requestAnimationFrame));
       return Math.max(...times.slice(1).map((time, index) => time - (times[index] ?? time)));
     });
-    await page.getByLabel("Ссылка группы или имя").pressSequentially("https://korvan.example/g/sales", { delay: 40 });
+    await page
+      .getByLabel("Ссылка группы или имя")
+      .pressSequentially("https://korvan.example/g/sales", { delay: 40 });
     report("Typing in a form, longest frame", await longestFrame, "ms", 32);
   } finally {
     await service.stop();
