@@ -100,6 +100,10 @@ export class AppWindow implements DesktopWindow {
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type === "beforeunload") this.#stay(session);
     });
+    // Most requests for windows end in the page already; the browser closes the window of any other at once.
+    session.on("Page.windowOpen", ({ url }) => {
+      if (url !== "about:blank") this.#events.emit("window-requested", { url });
+    });
     // Until its own page comes, the window is empty in the colour of the system's theme.
     const title = JSON.stringify(this.#title);
     session.post("Runtime.evaluate", {

@@ -89,7 +89,9 @@ export class BrowserProcess {
     try {
       await Promise.race([
         browser.#watchTabs(),
-        browser.ended.then((reason) => Promise.reject(new Error(reason))),
+        browser.ended.then((reason) => {
+          throw new Error(`${options.program} did not start: ${reason}`);
+        }),
       ]);
     } finally {
       clearTimeout(limit);

@@ -220,7 +220,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       return window.openFileDialog(dialogOptions);
     },
 
-    openExternal: async (url) => openExternal(url),
+    openExternal,
     cursorPosition: () => pointer,
     primaryDisplay: () => display,
     // Launchers that show numbers are served together with the notifications.

@@ -10,7 +10,7 @@ type Command = { executable: string; args: string[] };
 const OPEN_LIMIT_MS = 5000;
 
 /** Hands a web address to the system's browser. */
-export function openExternal(url: string) {
+export async function openExternal(url: string) {
   const { protocol, href } = new URL(url);
   if (protocol !== "http:" && protocol !== "https:") throw new Error(`Not a web address: ${url}`);
   const [tool, ...args] =
@@ -57,10 +57,12 @@ function run(tool: string, args: string[]) {
   });
 }
 
-/** Desktop entries take a backslash twice: as text of the file, then as part of the command. */
+/** Quoted only where it must be, because not every desktop reads quoted commands. */
 function quote(argument: string) {
-  const escaped = argument.replaceAll("%", "%%").replace(/["`$\\]/g, "\\$&");
-  return `"${escaped.replaceAll("\\", "\\\\")}"`;
+  const literal = argument.replaceAll("%", "%%");
+  if (!/[\s"'\\><~|&;$*?#()`]/.test(literal)) return literal;
+  // A backslash counts twice: in the text of the file, then in the command.
+  return `"${literal.replace(/["`$\\]/g, "\\$&").replaceAll("\\", "\\\\")}"`;
 }
 
 function readText(path: string) {

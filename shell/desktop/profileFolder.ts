@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -6,14 +14,24 @@ import { setTimeout as sleep } from "node:timers/promises";
 const LOCK_FILES = ["SingletonLock", "SingletonSocket", "SingletonCookie"];
 const OLD_BROWSER_LIMIT_MS = 3000;
 
+/** What the browser would offer to its own users has no place in the windows of an application. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+};
+
 /**
  * The browser's own folder, free for a new browser. Only the one running application uses it, so whatever holds it
  * is left from an earlier run.
  */
 export async function prepareProfileFolder(folder: string) {
   try {
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    mkdirSync(join(folder, "Default"), { recursive: true, mode: 0o700 });
     writeFileSync(join(folder, "writable"), "");
+    const preferences = join(folder, "Default/Preferences");
+    if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
   } catch (error) {
     const substitute = mkdtempSync(join(tmpdir(), "korvan-browser-"));
     process.once("exit", () => rmSync(substitute, { recursive: true, force: true }));

@@ -66,6 +66,18 @@ export function watchPage(postText: (text: string) => void, menuMaker: typeof ma
     place = now;
   }, 400);
 
+  // The browser would scale the page by itself and remember it. Listening only while the key is down keeps
+  // scrolling smooth.
+  const keepScale = (event: WheelEvent) => {
+    if (event.ctrlKey) event.preventDefault();
+  };
+  addEventListener("keydown", ({ key }) => {
+    if (key === "Control") addEventListener("wheel", keepScale, { passive: false });
+  });
+  addEventListener("keyup", ({ key }) => {
+    if (key === "Control") removeEventListener("wheel", keepScale);
+  });
+
   // Addresses that are no web pages would start other programs.
   navigation.addEventListener("navigate", (event) => {
     if (!/^https?:/.test(event.destination.url)) event.preventDefault();
