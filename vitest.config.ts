@@ -18,6 +18,8 @@ export default defineConfig({
         // Each of these starts the real application, so few run side by side.
         test: {
           name: "application",
+          // After the unit tests; two projects with limits of their own cannot run side by side.
+          sequence: { groupOrder: 1 },
           include: ["testing/**/*.app.test.ts"],
           testTimeout: 60_000,
           hookTimeout: 60_000,
