@@ -10,7 +10,7 @@ import { resourcesBase } from "../../src/platform/resourcesBase.ts";
 import { CONTRACT, drawPage } from "../drawPage.ts";
 import type { Report } from "./run.ts";
 
-const ROUNDS = 9;
+const ROUNDS = 15;
 const MODELS_FOLDER = join(resourcesBase(), "models", "ppocr");
 
 /** What reading a full A4 page costs beyond running the two models. */
@@ -21,17 +21,11 @@ export async function bench(report: Report) {
     .jpeg()
     .toFile(path);
   const ocr = new DesktopOcrService({ modelsFolder: MODELS_FOLDER });
-  const runModels = await modelRunsOf(path);
-
-  const reading: number[] = [];
-  const bare: number[] = [];
-  for (let round = 0; round < ROUNDS; round++) {
-    reading.push(await timeOf(() => ocr.recognizePage(path)));
-    bare.push(await timeOf(runModels));
-  }
+  const readingMs = await medianTime(() => ocr.recognizePage(path));
+  const modelsMs = await medianTime(await modelRunsOf(path));
   rmSync(folder, { recursive: true });
-  report("Reading a page of 40 lines", median(reading), "ms");
-  report("Reading a page against running its models", median(reading) / median(bare), "times", 1.3);
+  report("Reading a page of 40 lines", readingMs, "ms");
+  report("Reading a page against running its models", readingMs / modelsMs, "times", 1.3);
 }
 
 /** Runs the two models on inputs of the same sizes as this page gives them, and nothing else. */
@@ -67,12 +61,12 @@ async function modelRunsOf(path: string) {
   };
 }
 
-async function timeOf(action: () => Promise<unknown>) {
-  const startedAt = performance.now();
-  await action();
-  return performance.now() - startedAt;
-}
-
-function median(times: number[]) {
-  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
+async function medianTime(action: () => Promise<unknown>) {
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const startedAt = performance.now();
+    await action();
+    times.push(performance.now() - startedAt);
+  }
+  return times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)] ?? 0;
 }

@@ -4,17 +4,19 @@ export type WordFingerprint = { hi: number; lo: number };
 const FNV_OFFSET = 2166136261;
 const FNV_PRIME = 16777619;
 
+const encoder = new TextEncoder();
+
 /** FNV-1a over the word's UTF-8 bytes (`hi`) and over the same bytes from last to first (`lo`). */
 export function fnvPairParts(word: string): WordFingerprint {
-  const bytes = new TextEncoder().encode(word);
-  return { hi: fnv1a(bytes), lo: fnv1a(bytes.reverse()) };
-}
-
-function fnv1a(bytes: Uint8Array) {
-  let hash = FNV_OFFSET;
-  // A plain product would lose its low bits: it has more digits than a number holds.
-  for (const byte of bytes) hash = Math.imul(hash ^ byte, FNV_PRIME);
-  return hash >>> 0;
+  const bytes = encoder.encode(word);
+  let hi = FNV_OFFSET;
+  let lo = FNV_OFFSET;
+  for (let at = 0; at < bytes.length; at++) {
+    // A plain product would lose its low bits: it has more digits than a number holds.
+    hi = Math.imul(hi ^ (bytes[at] ?? 0), FNV_PRIME);
+    lo = Math.imul(lo ^ (bytes[bytes.length - 1 - at] ?? 0), FNV_PRIME);
+  }
+  return { hi: hi >>> 0, lo: lo >>> 0 };
 }
 
 export function containsFingerprint(his: Uint32Array, los: Uint32Array, hi: number, lo: number) {

@@ -2,7 +2,7 @@ import { open } from "node:fs/promises";
 import { imageCodec, type NativeImage } from "../../../platform/imageCodec.ts";
 import { exifOrientationToDeg, jpegExifOrientation } from "../../utils/exifOrientation.ts";
 import { type ChannelOrder, probeChannelOrder, probePngBytes } from "./channelOrder.ts";
-import type { RgbImage } from "./rgbImage.ts";
+import { inPieces, type RgbImage } from "./rgbImage.ts";
 import { rotateBitmapQuarter } from "./rotateBitmap.ts";
 
 export type NormalizedImage = { jpeg: Uint8Array; width: number; height: number };
@@ -102,15 +102,17 @@ async function channelOrder(): Promise<ChannelOrder> {
 
 /** Packs the pixels where they lie: a second buffer of this size would cost more time than the packing. */
 function packRgb(bitmap: Uint8Array, pixels: number, { rIdx, gIdx, bIdx }: ChannelOrder) {
-  for (let pixel = 0; pixel < pixels; pixel++) {
-    const from = pixel * 4;
-    const to = pixel * 3;
-    const red = bitmap[from + rIdx] ?? 0;
-    const green = bitmap[from + gIdx] ?? 0;
-    const blue = bitmap[from + bIdx] ?? 0;
-    bitmap[to] = red;
-    bitmap[to + 1] = green;
-    bitmap[to + 2] = blue;
-  }
+  inPieces(pixels, (start, end) => {
+    for (let pixel = start; pixel < end; pixel++) {
+      const from = pixel * 4;
+      const to = pixel * 3;
+      const red = bitmap[from + rIdx] ?? 0;
+      const green = bitmap[from + gIdx] ?? 0;
+      const blue = bitmap[from + bIdx] ?? 0;
+      bitmap[to] = red;
+      bitmap[to + 1] = green;
+      bitmap[to + 2] = blue;
+    }
+  });
   return bitmap.subarray(0, pixels * 3);
 }

@@ -1,48 +1,84 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { InferenceSession } from "onnxruntime-node";
+import { createQueue } from "../../utils/createQueue.ts";
+import { inPieces, type RgbImage } from "./rgbImage.ts";
 
+type Colours = readonly [red: number, green: number, blue: number];
 type ModelOutput = { data: Float32Array; dims: readonly number[] };
 
 export type OcrModels = {
-  /** Takes the picture as three planes: all red values, all green ones, all blue ones. */
-  detect: (planes: Float32Array, width: number, height: number) => Promise<ModelOutput>;
-  readLine: (planes: Float32Array, width: number, height: number) => Promise<ModelOutput>;
+  detect: (picture: RgbImage) => Promise<ModelOutput>;
+  readLine: (picture: RgbImage) => Promise<ModelOutput>;
   /** The height to which a line is scaled before it is read. */
   lineHeight: number;
   characters: string[];
 };
 
 const REC_HEIGHT = 48;
+const DET_COLOURS = { mean: [0.485, 0.456, 0.406], deviation: [0.229, 0.224, 0.225] } as const;
+const REC_COLOURS = { mean: [0.5, 0.5, 0.5], deviation: [0.5, 0.5, 0.5] } as const;
 
 export async function loadOcrModels(folder: string): Promise<OcrModels> {
-  const runtime = await import("onnxruntime-node").catch((cause) => {
-    throw new Error("OCR: onnxruntime-node недоступен", { cause });
-  });
-
-  // A plan of the memory pays only for inputs of one size; here it would triple the time of the first page.
-  const options = { intraOpNumThreads: 2, enableMemPattern: false };
-  const load = async (name: string) =>
-    runtime.InferenceSession.create(await readFile(join(folder, name)), options);
-  const runSession =
-    (session: InferenceSession) =>
-    async (planes: Float32Array, width: number, height: number): Promise<ModelOutput> => {
-      const input = new runtime.Tensor("float32", planes, [1, 3, height, width]);
-      const outputs = await session.run({ [session.inputNames[0] ?? ""]: input });
-      const output = outputs[session.outputNames[0] ?? ""];
-      if (!(output?.data instanceof Float32Array)) throw new Error("OCR: unexpected model output");
-      return { data: output.data, dims: output.dims };
-    };
-
-  const detector = await load("ppocr_det.onnx");
-  const recogniser = await load("ppocr_rec.onnx");
+  const detector = await loadSession(join(folder, "ppocr_det.onnx"));
+  const recogniser = await loadSession(join(folder, "ppocr_rec.onnx"));
   const alphabet = await readFile(join(folder, "cyrillic_dict.txt"), "utf8");
   return {
-    detect: runSession(detector),
-    readLine: runSession(recogniser),
+    detect: await runSession(detector, DET_COLOURS),
+    readLine: await runSession(recogniser, REC_COLOURS),
     lineHeight: statedHeight(recogniser) ?? REC_HEIGHT,
     characters: alphabet.replaceAll("\r\n", "\n").replace(/\n$/, "").split("\n"),
   };
+}
+
+export async function loadSession(path: string) {
+  const { InferenceSession } = await loadRuntime();
+  // A plan of the memory pays only for inputs of one size; here it would triple the time of the first page.
+  return InferenceSession.create(await readFile(path), { intraOpNumThreads: 2, enableMemPattern: false });
+}
+
+function loadRuntime() {
+  return import("onnxruntime-node").catch((cause) => {
+    throw new Error("OCR: onnxruntime-node недоступен", { cause });
+  });
+}
+
+async function runSession(session: InferenceSession, colours: { mean: Colours; deviation: Colours }) {
+  const { Tensor } = await loadRuntime();
+  // All runs share one input, since fresh memory for each would cost more than filling it. So they take turns.
+  const inTurn = createQueue();
+  let input = new Float32Array(0);
+
+  return ({ rgb, width, height }: RgbImage) =>
+    inTurn(async (): Promise<ModelOutput> => {
+      if (input.length < rgb.length) input = new Float32Array(rgb.length);
+      const planes = input.subarray(0, rgb.length);
+      fillPlanes(planes, rgb, colours);
+      const tensor = new Tensor("float32", planes, [1, 3, height, width]);
+      const outputs = await session.run({ [session.inputNames[0] ?? ""]: tensor });
+      const output = outputs[session.outputNames[0] ?? ""];
+      if (!(output?.data instanceof Float32Array)) throw new Error("OCR: unexpected model output");
+      return { data: output.data, dims: output.dims };
+    });
+}
+
+/** One plane for each colour: all red values, all green ones, all blue ones, scaled as in the model's training. */
+function fillPlanes(
+  planes: Float32Array,
+  rgb: Uint8Array,
+  { mean, deviation }: { mean: Colours; deviation: Colours },
+) {
+  const pixels = rgb.length / 3;
+  const [redScale, greenScale, blueScale] = [255 * deviation[0], 255 * deviation[1], 255 * deviation[2]];
+  const [redMean, greenMean, blueMean] = [255 * mean[0], 255 * mean[1], 255 * mean[2]];
+  inPieces(pixels, (start, end) => {
+    for (let pixel = start; pixel < end; pixel++) {
+      const at = pixel * 3;
+      planes[pixel] = ((rgb[at] ?? 0) - redMean) / redScale;
+      planes[pixels + pixel] = ((rgb[at + 1] ?? 0) - greenMean) / greenScale;
+      planes[2 * pixels + pixel] = ((rgb[at + 2] ?? 0) - blueMean) / blueScale;
+    }
+  });
 }
 
 /** A model that takes lines of any height names that dimension instead of giving a number. */

@@ -2,7 +2,7 @@ import { type DetectionBox, dbPostprocess, inReadingOrder, mergeDetRowBoxes } fr
 import { dropShiftedTwins } from "./dropShiftedTwins.ts";
 import type { OcrModels } from "./ocrModels.ts";
 import { recognizeLine } from "./recognizeLine.ts";
-import { cropRgb, type Frame, grayFromRgb, type RgbImage, resizeRgbBilinear, toPlanes } from "./rgbImage.ts";
+import { cropRgb, type Frame, grayFromRgb, type RgbImage, resizeRgbBilinear } from "./rgbImage.ts";
 import { sharpnessFromGray } from "./sharpnessFromGray.ts";
 import { splitBandTops } from "./splitBandTops.ts";
 
@@ -15,7 +15,6 @@ export type OcrLine = {
 };
 
 const DET_MAX_SIDE = 1600;
-const DET_COLOURS = { mean: [0.485, 0.456, 0.406], deviation: [0.229, 0.224, 0.225] } as const;
 const SHARPNESS_SIDE = 512;
 const MIN_LINE_SIDE = 4;
 
@@ -59,7 +58,7 @@ async function runDetection(models: OcrModels, { rgb, width, height }: RgbImage)
   const inputWidth = toInputSide(width);
   const inputHeight = toInputSide(height);
   const scaled = resizeRgbBilinear(rgb, width, height, inputWidth, inputHeight);
-  const { data, dims } = await models.detect(toPlanes(scaled, DET_COLOURS), inputWidth, inputHeight);
+  const { data, dims } = await models.detect({ rgb: scaled, width: inputWidth, height: inputHeight });
   return { probabilities: data, width: dims[3] ?? inputWidth, height: dims[2] ?? inputHeight };
 }
 

@@ -1,5 +1,5 @@
 import type { OcrModels } from "./ocrModels.ts";
-import { type RgbImage, resizeRgbBilinear, toPlanes } from "./rgbImage.ts";
+import { type RgbImage, resizeRgbBilinear } from "./rgbImage.ts";
 
 const REC_MAX_WIDTH = 2560;
 
@@ -8,9 +8,8 @@ export async function recognizeLine(models: OcrModels, line: RgbImage) {
   const height = models.lineHeight;
   const naturalWidth = Math.trunc((line.width * height) / line.height);
   const width = Math.ceil(Math.min(Math.max(8, naturalWidth), REC_MAX_WIDTH) / 8) * 8;
-  const scaled = resizeRgbBilinear(line.rgb, line.width, line.height, width, height);
-  const planes = toPlanes(scaled, { mean: [0.5, 0.5, 0.5], deviation: [0.5, 0.5, 0.5] });
-  const { data, dims } = await models.readLine(planes, width, height);
+  const rgb = resizeRgbBilinear(line.rgb, line.width, line.height, width, height);
+  const { data, dims } = await models.readLine({ rgb, width, height });
   return ctcDecode(data, dims[1] ?? 0, dims[2] ?? 0, models.characters);
 }
 

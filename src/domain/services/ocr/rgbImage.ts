@@ -4,8 +4,6 @@ export type RgbImage = { rgb: Uint8Array; width: number; height: number };
 /** A rectangle in pixels; x and y give its upper left corner. */
 export type Frame = { x: number; y: number; width: number; height: number };
 
-type Colours = readonly [red: number, green: number, blue: number];
-
 /** The scaled picture; fractions of a colour value are cut off, not rounded. */
 export function resizeRgbBilinear(
   source: Uint8Array,
@@ -81,19 +79,11 @@ export function grayFromRgb(rgb: Uint8Array) {
   return gray;
 }
 
-/** What the models take: one plane for each colour, its values shifted and scaled as in their training. */
-export function toPlanes(rgb: Uint8Array, { mean, deviation }: { mean: Colours; deviation: Colours }) {
-  const pixels = rgb.length / 3;
-  const planes = new Float32Array(rgb.length);
-  for (const colour of [0, 1, 2] as const) {
-    const normalised = Float32Array.from(
-      { length: 256 },
-      (_, value) => (value / 255 - mean[colour]) / deviation[colour],
-    );
-    const plane = planes.subarray(colour * pixels, (colour + 1) * pixels);
-    for (let pixel = 0; pixel < pixels; pixel++) {
-      plane[pixel] = normalised[rgb[pixel * 3 + colour] ?? 0] ?? 0;
-    }
-  }
-  return planes;
+/**
+ * Does the work on millions of pixels in many calls. The runtime makes a function fast once it has been called often;
+ * a single long loop can stay slow to its end, which would cost the first pages a quarter of a second each.
+ */
+export function inPieces(pixels: number, work: (start: number, end: number) => void) {
+  const piece = 4096;
+  for (let start = 0; start < pixels; start += piece) work(start, Math.min(start + piece, pixels));
 }
