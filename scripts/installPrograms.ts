@@ -1,12 +1,13 @@
 import { spawnSync } from "node:child_process";
 import { findBrowser, missingBrowserMessage } from "../shell/desktop/findBrowser.ts";
+import { installDebianPackages } from "./installPackages.mjs";
 
 /** Installs the browser that draws the windows where it is missing. */
 export function installBrowser() {
   const hasBrowser = () => findBrowser(process.env, process.platform) !== null;
   if (hasBrowser()) return;
   // The second package brings the Russian texts of date fields and file dialogs.
-  installPackages(["chromium", "chromium-l10n"]);
+  installDebianPackages(["chromium", "chromium-l10n"]);
   if (hasBrowser()) return;
   console.error(missingBrowserMessage(process.platform));
   process.exit(1);
@@ -20,20 +21,10 @@ export function installTestPrograms() {
     Object.entries(packageByProgram).flatMap(([program, name]) =>
       spawnSync("which", [program]).status === 0 ? [] : [name],
     );
-  if (missing().length > 0) installPackages(missing());
+  if (missing().length > 0) installDebianPackages(missing());
   if (missing().length === 0) return;
   console.error(
     `The tests need more programs. Install them with: sudo apt-get install ${missing().join(" ")}`,
   );
   process.exit(1);
-}
-
-/** Debian and Ubuntu can do it by themselves for root; elsewhere nothing happens. */
-function installPackages(names: string[]) {
-  if (process.getuid?.() !== 0 || spawnSync("apt-get", ["--version"]).status !== 0) return;
-  console.log(`Installing ${names.join(", ")} (once) …`);
-  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-  for (const args of [["update"], ["install", "-y", "--no-install-recommends", ...names]]) {
-    spawnSync("apt-get", ["-qq", ...args], { stdio: ["ignore", "ignore", "inherit"], env });
-  }
 }

@@ -4,12 +4,14 @@ import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { installDebianPackages } from "./installPackages.mjs";
 
 const root = join(import.meta.dirname ?? new URL(".", import.meta.url).pathname, "..");
 const runtime = join(root, "node_modules/node/bin", process.platform === "win32" ? "node.exe" : "node");
 const stamp = join(root, "node_modules/.installed");
 
 installPackages();
+checkRuntime();
 const task = spawnSync(runtime, [join(root, "scripts/tasks.ts"), ...process.argv.slice(2)], {
   cwd: root,
   stdio: "inherit",
@@ -35,4 +37,16 @@ function installPackages() {
   });
   if (install.status !== 0) process.exit(install.status ?? 1);
   writeFileSync(stamp, lock);
+}
+
+/** The runtime needs a library that a small Debian lacks. */
+function checkRuntime() {
+  const starts = () => spawnSync(runtime, ["--version"]).status === 0;
+  if (starts()) return;
+  installDebianPackages(["libatomic1"]);
+  if (starts()) return;
+  console.error(
+    "The runtime of the project does not start. Install its library: sudo apt-get install libatomic1",
+  );
+  process.exit(1);
 }
