@@ -1,5 +1,4 @@
 import { readFileSync } from "node:fs";
-import { enableCompileCache } from "node:module";
 import { dirname, join } from "node:path";
 import { diagFileLog, setDiagLogFolder } from "../src/domain/services/diagFileLog.ts";
 import { bridgeScript } from "./bridge/bridgeScript.ts";
@@ -81,8 +80,6 @@ welcomeSecondStarts(shell, windows, openApplication().catch(giveUp));
 /** Everything that a page relies on stands before the first window opens. */
 async function openApplication() {
   setRuntimeDirs(shell);
-  // Halves the time that the domain layer needs to load, from the second start on.
-  enableCompileCache(join(shell.folder("userData"), "compile-cache"));
   // The domain layer reads the folders while it loads, and it loads while the desktop gets ready.
   const [, { connectDomain }] = await Promise.all([shell.whenReady(), import("./connectDomain.ts")]);
 

@@ -12,7 +12,7 @@ import { openExternal, registerUrlScheme } from "./links.ts";
 import { menuEntries } from "./menuEntries.ts";
 import { showBlockingMessageBox, showMessageBox } from "./messageBox.ts";
 import { PAGE_ORIGIN, PageFiles } from "./pageFiles.ts";
-import { prepareProfileFolder } from "./profileFolder.ts";
+import { freeProfileFolder, makeProfileFolder } from "./profileFolder.ts";
 import { createSingleInstanceLock } from "./singleInstance.ts";
 import { createStringEncryption } from "./stringEncryption.ts";
 import { createLoginItem, writeShortcut } from "./windowsSystem.ts";
@@ -72,15 +72,22 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     }
     const isHeadless = !hasDisplay();
     if (isHeadless) console.log("No display found: the application runs without visible windows");
-    const profileFolder = await prepareProfileFolder(join(userDataFolder, "browser"));
+    const profileFolder = makeProfileFolder(join(userDataFolder, "browser"));
+    const freed = freeProfileFolder(profileFolder);
+    if (freed) await freed;
     const browser = await BrowserProcess.start({
       program,
       profileFolder,
       isHeadless,
       switches: [...switches, ...(process.env.KORVAN_BROWSER_SWITCHES?.split(" ") ?? [])],
     });
-    const { product } = await browser.pipe.browser.call("Browser.getVersion");
-    versions.chromium = product.replace(/^.*\//, "");
+    // Answered before any window loads its page, which tells the version.
+    browser.pipe.browser.call("Browser.getVersion").then(
+      ({ product }) => {
+        versions.chromium = product.replace(/^.*\//, "");
+      },
+      () => {},
+    );
     browser.onCrash((crash) => {
       for (const window of windows) window.pageCrashed(crash);
     });

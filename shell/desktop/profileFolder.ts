@@ -22,16 +22,14 @@ const PREFERENCES = {
   translate: { enabled: false },
 };
 
-/**
- * The browser's own folder, free for a new browser. Only the one running application uses it, so whatever holds it
- * is left from an earlier run.
- */
-export async function prepareProfileFolder(folder: string) {
+/** Makes the browser's own folder; answers another one, for this run only, when that cannot be. */
+export function makeProfileFolder(folder: string) {
   try {
     mkdirSync(join(folder, "Default"), { recursive: true, mode: 0o700 });
     writeFileSync(join(folder, "writable"), "");
     const preferences = join(folder, "Default/Preferences");
     if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
+    return folder;
   } catch (error) {
     const substitute = mkdtempSync(join(tmpdir(), "korvan-browser-"));
     process.once("exit", () => rmSync(substitute, { recursive: true, force: true }));
@@ -39,14 +37,25 @@ export async function prepareProfileFolder(folder: string) {
     console.error(`[desktop] pages store nothing beyond this run, ${folder} cannot be written: ${reason}`);
     return substitute;
   }
+}
 
+/**
+ * Frees the folder of what an earlier run left behind: only the one running application uses it. Null when nothing
+ * is left to wait for, so that the usual start loses no turn of the event loop.
+ */
+export function freeProfileFolder(folder: string) {
+  if (holder(folder)) return waitForOldBrowser(folder);
+  for (const name of LOCK_FILES) rmSync(join(folder, name), { force: true });
+  return null;
+}
+
+async function waitForOldBrowser(folder: string) {
   const limit = Date.now() + OLD_BROWSER_LIMIT_MS;
   for (let pid = holder(folder); pid; pid = holder(folder)) {
     if (Date.now() > limit) process.kill(pid, "SIGKILL");
     await sleep(50);
   }
-  for (const name of LOCK_FILES) rmSync(join(folder, name), { force: true });
-  return folder;
+  freeProfileFolder(folder);
 }
 
 /** The process that has the folder open; null also for a lock that a crash left behind. */

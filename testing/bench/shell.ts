@@ -27,13 +27,20 @@ export async function bench(report: Report) {
 async function measureStarts(report: Report, display: VirtualDisplay) {
   const bare: Start[] = [];
   const own: Start[] = [];
+  const profile = mkdtempSync(join(tmpdir(), "korvan-bare-"));
+  // People start the application with what earlier runs have left, so the first start of each only prepares.
+  await startBareWindow(display, profile);
+  await using first = await startApp({ display });
+  await first.mainPage.evaluate(() => window.close()).catch(() => {});
+  await first.ended;
   // In turn, so that other work on the machine slows both alike.
   for (let round = 0; round < STARTS; round += 1) {
-    bare.push(await startBareWindow(display));
+    bare.push(await startBareWindow(display, profile));
     const begin = Date.now();
-    await using app = await startApp({ display });
+    await using app = await startApp({ display, homeFolder: first.homeFolder });
     own.push(await readStart(app.mainPage, begin));
   }
+  rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
   for (const [key, name] of [
     ["script", "first page script"],
     ["screen", "first screen drawn"],
@@ -102,10 +109,10 @@ async function measureMessages(report: Report, display: VirtualDisplay) {
 }
 
 /** An empty page, opened by the same browser without anything of ours. */
-async function startBareWindow(display: VirtualDisplay) {
+async function startBareWindow(display: VirtualDisplay, profile: string) {
   const program = findBrowser(process.env, process.platform);
   if (!program) throw new Error("There is no browser to compare with");
-  const profile = mkdtempSync(join(tmpdir(), "korvan-bare-"));
+  rmSync(join(profile, "DevToolsActivePort"), { force: true });
   const begin = Date.now();
   const child = spawn(
     program,
@@ -129,7 +136,6 @@ async function startBareWindow(display: VirtualDisplay) {
     const ended = new Promise((resolve) => child.once("exit", resolve));
     child.kill();
     await ended;
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
   }
 }
 
