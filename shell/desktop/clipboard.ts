@@ -1,6 +1,10 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { BrowserProcess, BrowserTab } from "./BrowserProcess.ts";
 import type { Clipboard } from "./DesktopShell.ts";
 import { PAGE_ORIGIN } from "./pageFiles.ts";
+
+/** The clipboard may belong to a program that does not answer. */
+const LIMIT_MS = 3000;
 
 /** The system's clipboard by way of a hidden page, since only pages reach it. */
 export function createClipboard(browser: () => BrowserProcess): Clipboard {
@@ -23,11 +27,12 @@ export function createClipboard(browser: () => BrowserProcess): Clipboard {
     page ??= openPage();
     try {
       const { session } = await page;
-      const { result, exceptionDetails } = await session.call("Runtime.evaluate", {
+      const answer = session.call("Runtime.evaluate", {
         expression,
         awaitPromise: true,
         returnByValue: true,
       });
+      const { result, exceptionDetails } = await Promise.race([answer, failLate()]);
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
       return result.value;
     } catch (error) {
@@ -42,4 +47,9 @@ export function createClipboard(browser: () => BrowserProcess): Clipboard {
     },
     readText: async () => String(await run("navigator.clipboard.readText()")),
   };
+}
+
+async function failLate(): Promise<never> {
+  await sleep(LIMIT_MS, undefined, { ref: false });
+  throw new Error("The clipboard does not answer");
 }
