@@ -80,7 +80,8 @@ export function watchPage(postText: (text: string) => void, menuMaker: typeof ma
 
   // Addresses that are no web pages would start other programs.
   navigation.addEventListener("navigate", (event) => {
-    if (!/^https?:/.test(event.destination.url)) event.preventDefault();
+    const isDownload = event.downloadRequest !== null;
+    if (!isDownload && !/^https?:/.test(event.destination.url)) event.preventDefault();
   });
 
   const requestWindow = (event: MouseEvent) => {
