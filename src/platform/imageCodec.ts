@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import sharp, { type Sharp } from "sharp";
 
 // With the codec's single thread, decoding a scan takes almost twice as long.
-sharp.concurrency(2);
+sharp.concurrency(4);
 
 /** Opens its input anew for every use, so that nothing is decoded before its final size is known. */
 type OpenPixels = () => Sharp;

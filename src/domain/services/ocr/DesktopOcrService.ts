@@ -3,9 +3,9 @@ import { stat } from "node:fs/promises";
 import { BackgroundCalls } from "../../../platform/BackgroundCalls.ts";
 import { fixHomoglyphs, isCyrillicDominant } from "../../utils/fixHomoglyphs.ts";
 import { isJunkSingleCharLine } from "../../utils/isJunkSingleCharLine.ts";
+import type { OcrLine } from "../../utils/ocrLine.ts";
 import { spellFixLines, type WordBatchCheck } from "../../utils/spellFix.ts";
 import type { RecognitionProcess } from "./recognitionProcess.ts";
-import type { OcrLine } from "./recognizeInternal.ts";
 
 export type OcrPageResult = {
   /** The texts of the lines, joined by line feeds. */

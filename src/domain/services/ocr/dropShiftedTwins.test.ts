@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import type { OcrLine } from "../../utils/ocrLine.ts";
 import { dropShiftedTwins } from "./dropShiftedTwins.ts";
-import type { OcrLine } from "./recognizeInternal.ts";
 
 const page = { rgb: new Uint8Array(200 * 60 * 3), width: 200, height: 60 };
 

@@ -1,5 +1,5 @@
+import type { OcrLine } from "../../utils/ocrLine.ts";
 import type { OcrModels } from "./ocrModels.ts";
-import type { OcrLine } from "./recognizeInternal.ts";
 import { recognizeLine } from "./recognizeLine.ts";
 import { cropRgb, type RgbImage } from "./rgbImage.ts";
 

@@ -1,18 +1,11 @@
+import type { Frame, OcrLine } from "../../utils/ocrLine.ts";
 import { type DetectionBox, dbPostprocess, inReadingOrder, mergeDetRowBoxes } from "./detectionBoxes.ts";
 import { dropShiftedTwins } from "./dropShiftedTwins.ts";
 import type { OcrModels } from "./ocrModels.ts";
 import { recognizeLine } from "./recognizeLine.ts";
-import { cropRgb, type Frame, grayFromRgb, type RgbImage, resizeRgbBilinear } from "./rgbImage.ts";
+import { cropRgb, grayFromRgb, type RgbImage, resizeRgbBilinear } from "./rgbImage.ts";
 import { sharpnessFromGray } from "./sharpnessFromGray.ts";
 import { splitBandTops } from "./splitBandTops.ts";
-
-/** A recognised line. The frame is given in pixels of the upright picture. */
-export type OcrLine = {
-  text: string;
-  frame: Frame;
-  /** The mean probability of its characters. */
-  conf: number | null;
-};
 
 const DET_MAX_SIDE = 1600;
 const SHARPNESS_SIDE = 512;

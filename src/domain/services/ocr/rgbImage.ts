@@ -1,8 +1,7 @@
+import type { Frame } from "../../utils/ocrLine.ts";
+
 /** Packed pixels: three bytes each, red, green, blue; rows from the top without gaps. */
 export type RgbImage = { rgb: Uint8Array; width: number; height: number };
-
-/** A rectangle in pixels; x and y give its upper left corner. */
-export type Frame = { x: number; y: number; width: number; height: number };
 
 /** The scaled picture; fractions of a colour value are cut off, not rounded. */
 export function resizeRgbBilinear(

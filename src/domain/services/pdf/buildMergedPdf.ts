@@ -3,7 +3,7 @@ import { join } from "node:path";
 import * as fontkit from "@cantoo/fontkit";
 import { degrees, PDFDocument, type PDFFont, type PDFPage } from "@cantoo/pdf-lib";
 import { resourcesBase } from "../../../platform/resourcesBase.ts";
-import type { OcrLine } from "../ocr/recognizeInternal.ts";
+import type { OcrLine } from "../../utils/ocrLine.ts";
 import { loadPdf } from "./loadPdf.ts";
 
 type ImagePage = {
