@@ -15,6 +15,8 @@ type WaitingCall = Call & {
 /** The id of the first sign of life; those of calls begin at 1. */
 const STARTED = 0;
 const START_LIMIT_MS = 60_000;
+/** Models and files in the memory of an idle worker are worth the moment that a new start takes. */
+const IDLE_LIMIT_MS = 5 * 60_000;
 
 /**
  * Functions that run in a thread or process of their own, so that long computations don't hold up the windows.
@@ -77,21 +79,21 @@ export class BackgroundCalls<Served extends Functions> {
   #watch() {
     clearTimeout(this.#patience);
     const worker = this.#worker;
+    if (!worker) return;
     const [current] = this.#calls.values();
-    if (!worker || !current) {
+    const limitMs = this.#hasStarted ? current?.limitMs : START_LIMIT_MS;
+    this.#patience = setTimeout(() => {
+      if (worker instanceof Worker) void worker.terminate();
+      else worker.kill("SIGKILL");
+      this.#breakDown(worker, new DOMException("Background worker gave no answer", "TimeoutError"));
+    }, limitMs ?? IDLE_LIMIT_MS);
+    if (current) {
+      worker.ref();
+    } else {
       // An idle worker must not keep the application alive.
-      worker?.unref();
-      return;
+      worker.unref();
+      this.#patience.unref();
     }
-    worker.ref();
-    this.#patience = setTimeout(
-      () => {
-        if (worker instanceof Worker) void worker.terminate();
-        else worker.kill("SIGKILL");
-        this.#breakDown(worker, new DOMException("Background worker gave no answer", "TimeoutError"));
-      },
-      this.#hasStarted ? current.limitMs : START_LIMIT_MS,
-    );
   }
 
   /** Only the call in hand is lost; a new worker takes up those behind it. */
