@@ -21,6 +21,7 @@ export default defineConfig({
           // After the unit tests; two projects with limits of their own cannot run side by side.
           sequence: { groupOrder: 1 },
           include: ["testing/**/*.app.test.ts"],
+          globalSetup: "testing/servePages.ts",
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 3,

@@ -1,38 +1,27 @@
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { type AxeResults, source as axeSource } from "axe-core";
 import { chromium, type Page } from "playwright-core";
-import { build, preview } from "vite";
-import { onTestFinished } from "vitest";
+import { inject, onTestFinished } from "vitest";
+import { findBrowser } from "../shell/desktop/findBrowser.ts";
 import { type FakeAnswer, installFakeDesktop } from "./fakeDesktop.ts";
 
 type Options = { answers?: Record<string, FakeAnswer>; width?: number; height?: number };
 
 declare const axe: { run: () => Promise<AxeResults> };
 
-/** Builds the window UI and opens pages of it without a main process behind them. */
+/** Opens pages of the window UI without a main process behind them. */
 export async function startPages() {
-  const outDir = await mkdtemp(join(tmpdir(), "korvan-pages-"));
-  const pages = join(import.meta.dirname, "../src/renderer");
-  const rolldownOptions = { input: [join(pages, "index.html"), join(pages, "kit.html")] };
-  await build({ logLevel: "error", build: { outDir, rolldownOptions } });
-  const server = await preview({ build: { outDir }, preview: { port: 0 } });
-  const browser = await chromium.launch({ executablePath: "/usr/bin/chromium" });
+  const executablePath = findBrowser(process.env, process.platform) ?? undefined;
+  const browser = await chromium.launch({ executablePath });
   return {
     async open(path: string, { answers = {}, width = 1280, height = 800 }: Options = {}) {
       const page = await browser.newPage({ viewport: { width, height }, reducedMotion: "reduce" });
       onTestFinished(() => page.close());
       await page.addInitScript(installFakeDesktop, answers);
-      await page.goto(new URL(path, server.resolvedUrls?.local[0]).href);
+      await page.goto(new URL(path, inject("pagesAddress")).href);
       await page.evaluate(() => document.fonts.ready);
       return page;
     },
-    async close() {
-      await browser.close();
-      await server.close();
-      await rm(outDir, { recursive: true });
-    },
+    close: () => browser.close(),
   };
 }
 
