@@ -19,6 +19,7 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   installHost({
     encryption: shell.encryption,
     documentsFolder: shell.folder("documents"),
+    shellVersion: () => shell.process.versions.chromium ?? null,
   });
   registerDomainCalls(shell, windows, dispatch);
 

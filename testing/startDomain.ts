@@ -14,6 +14,7 @@ export async function startDomain(profile: string, encryption = fakeEncryption()
   services.installHost({
     encryption,
     documentsFolder: join(profile, "Documents"),
+    shellVersion: () => null,
   });
   // The automatic backup of the start would otherwise still write when the test has cleared up.
   await services.database.init();

@@ -76,7 +76,11 @@ function expectAtLeast(value: number | null | undefined, least: number, what: st
   if ((value ?? 0) < least) throw new Error(`Lost ${what}: ${value} instead of ${least}`);
 }
 
-installHost({ encryption: fakeEncryption(), documentsFolder: process.env.KORVAN_DATA_DIR ?? "" });
+installHost({
+  encryption: fakeEncryption(),
+  documentsFolder: process.env.KORVAN_DATA_DIR ?? "",
+  shellVersion: () => null,
+});
 const lastStep = Number(process.argv[2]);
 await verify(lastStep);
 for (let step = lastStep + 1; ; step++) {

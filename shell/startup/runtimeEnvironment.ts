@@ -14,14 +14,13 @@ export function setRuntimeDirs(shell: DesktopShell) {
 
 /** Tells the domain layer which application it runs in. */
 export function setRuntimeFacts(shell: DesktopShell, buildInfo: BuildInfo) {
-  const { appVersion, platform, versions } = shell.process;
+  const { appVersion, platform } = shell.process;
   const facts = {
     KORVAN_APP_VERSION: appVersion,
     KORVAN_PLATFORM: platform,
     KORVAN_APP_BUILD: buildInfo.build,
     KORVAN_APP_BUILT_AT: buildInfo.builtAt,
     KORVAN_LINE: buildInfo.line,
-    KORVAN_SHELL_VERSION: versions.chromium,
   };
   for (const [name, value] of Object.entries(facts)) {
     // A restart after an update inherits the values of the version before.

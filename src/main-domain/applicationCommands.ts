@@ -1,6 +1,6 @@
 import { updateAppVersion, updateBuildNumber, updatePlatform } from "./environment.ts";
 import { initDomain } from "./initDomain.ts";
-import { preferences } from "./services.ts";
+import { host, preferences } from "./services.ts";
 import { fullScreenSwitch, type ShortcutPlace, shortcutsTransport } from "./sinks.ts";
 
 const THEMES = ["light", "dark", "system"] as const;
@@ -54,7 +54,7 @@ export async function aboutGet(): Promise<AboutInfo> {
     builtAt: toIsoTime(process.env.KORVAN_APP_BUILT_AT),
     platform: updatePlatform(),
     arch: process.arch ?? null,
-    shellVersion: process.env.KORVAN_SHELL_VERSION || null,
+    shellVersion: host().shellVersion(),
   };
 }
 

@@ -9,4 +9,6 @@ export type StringEncryption = {
 export type Host = {
   encryption: StringEncryption;
   documentsFolder: string;
+  /** Of the program that draws the windows; null until it has answered. */
+  shellVersion(): string | null;
 };
