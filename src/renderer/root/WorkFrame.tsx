@@ -36,7 +36,13 @@ export function WorkFrame({ parts, workspace, appearance, unread, hidden }: Prop
       ...appearance,
       // A failed read leaves the groups as they are known.
       onRefresh: () => session.refresh().catch(() => {}),
-      onSwitch: pinnedGroup ? undefined : () => session.followSwitch().then(navigation.enterGroup, () => {}),
+      onSwitch: pinnedGroup
+        ? undefined
+        : () =>
+            session.followSwitch().then(
+              () => navigation.navigate({ name: "dialogs" }),
+              () => {},
+            ),
       onProfileSaved: session.signIn,
       onOpenGraphInfo: () => setOpenModal("graphInfo"),
       onOpenNotifications: () => setOpenModal("notifications"),

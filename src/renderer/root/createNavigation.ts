@@ -39,7 +39,7 @@ export function createNavigation(workspace: WorkspaceStore) {
     });
   }
 
-  const openViewTab: OpenViewTab = (view, { title = "", activate, sectionFrom } = {}) => {
+  const openViewTab: OpenViewTab = (view, { title = ownTitle(view), activate, sectionFrom } = {}) => {
     const tab = newTab({ kind: view.name, view, title, sectionFrom: sectionFrom ?? defaultSection(view) });
     changeTabs((state) => addTab(state, tab, { activate }));
   };
@@ -97,11 +97,6 @@ export function createNavigation(workspace: WorkspaceStore) {
           : showInActiveTab(state, { view: { name: from }, sectionFrom: "hub" });
       }),
 
-    /** A group that the user chose in the hub begins with its dialogs, unless he left another tab open there. */
-    enterGroup() {
-      if (activeTab(workspace.get().tabs)?.view.name === "hub") navigate({ name: "dialogs" });
-    },
-
     openDocumentRef(
       serverId: Id,
       {
@@ -157,9 +152,16 @@ export function createNavigation(workspace: WorkspaceStore) {
 
 const activeTab = ({ tabs, activeTabId }: TabsState) => tabs.find(({ id }) => id === activeTabId);
 
-/** The title was that of the old view; the new screen may report another. */
 function showInActiveTab(state: TabsState, fields: { view: TabView; sectionFrom?: ViewName }) {
-  return patchTab(state, state.activeTabId, { title: "", ...fields });
+  const { view } = fields;
+  // Another screen is not what the title tells of; it may report one of its own.
+  const isSameScreen = activeTab(state)?.view.name === view.name;
+  return patchTab(state, state.activeTabId, isSameScreen ? fields : { title: ownTitle(view), ...fields });
+}
+
+/** These views have no label, so without a title their tabs could not be told apart. */
+function ownTitle({ name }: TabView) {
+  return name === "mydocuments" ? "Мои документы" : name === "profile" ? "Профиль" : "";
 }
 
 /** Always ends at the hub, wherever it is. */

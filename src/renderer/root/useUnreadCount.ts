@@ -1,29 +1,27 @@
-import { useCallback, useEffect, useState } from "react";
+import { useEffect } from "react";
+import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain, onPushEvent, setAppBadge } from "../lib/desktopBridge.ts";
 import { makeBadgeOverlay } from "../push/makeBadgeOverlay.ts";
 import type { Phase } from "./workspace.ts";
 
+const readUnread = () => callDomain("push.notificationsUnread", {});
+
 /** Unread notifications of all groups, also shown on the application's icon. */
 export function useUnreadCount(phase: Phase) {
-  const [count, setCount] = useState(0);
+  const { data, reload } = useLiveData(readUnread);
+  const count = data?.count ?? 0;
 
-  const readCount = useCallback(() => {
-    // The old count is better than none.
-    callDomain("push.notificationsUnread", {}).then(
-      ({ count = 0 }) => setCount(count),
-      () => {},
-    );
-  }, []);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is unread may differ once the user is signed in
-  useEffect(readCount, [readCount, phase]);
+  useEffect(() => {
+    // What is unread may differ once the user is signed in.
+    if (phase !== "loading") reload();
+  }, [reload, phase]);
 
   useEffect(
     () =>
       onPushEvent(({ kind }) => {
-        if (kind === "recorded") readCount();
+        if (kind === "recorded") reload();
       }),
-    [readCount],
+    [reload],
   );
 
   useEffect(() => {
@@ -31,5 +29,5 @@ export function useUnreadCount(phase: Phase) {
     setAppBadge(count, makeBadgeOverlay(count)).catch(() => {});
   }, [count]);
 
-  return { count, readCount };
+  return { count, readCount: reload };
 }

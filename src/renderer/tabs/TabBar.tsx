@@ -8,6 +8,7 @@ import { Icon } from "../kit/Icon.tsx";
 import { pageSize, toPagePixels } from "../kit/pagePixels.ts";
 import { fullTabLabel, tabLabel } from "./labels.ts";
 import type { TabRecord } from "./model.ts";
+import { hasPopout } from "./pageFragment.ts";
 import { TabContent } from "./TabContent.tsx";
 import { dropMarkIndex, useTabDrag } from "./useTabDrag.ts";
 import "./TabBar.css";
@@ -43,7 +44,6 @@ export function TabBar(props: Props) {
 
   const { preview, onPress, endsDrag } = useTabDrag({
     bar: barRef,
-    canPopOut: tabs.length > 1 && Boolean(onPopOut),
     onPopOut: (id, at) => onPopOut?.(id, { viaDrag: true, at }),
     onReorder,
   });
@@ -105,7 +105,8 @@ export function TabBar(props: Props) {
                   event.preventDefault();
                   onClose(tab.id);
                 } else if (event.button === 0 && !event.defaultPrevented) {
-                  onPress(event, tab.id, index);
+                  const canPopOut = Boolean(onPopOut) && tabs.length > 1 && hasPopout(tab.view);
+                  onPress(event, { tabId: tab.id, fromIndex: index, canPopOut });
                 }
               }}
               onContextMenu={(event) => {
@@ -121,7 +122,7 @@ export function TabBar(props: Props) {
                 aria-current={isActive ? "page" : undefined}
                 // The arrows lead from tab to tab; Tab leads past them all.
                 tabIndex={isActive ? 0 : -1}
-                onClick={() => endsDrag() || onSelect(tab.id)}
+                onClick={(event) => endsDrag(event) || onSelect(tab.id)}
               >
                 <span className="visually-hidden">Вкладка: </span>
                 <TabContent tab={tab}>
@@ -219,7 +220,7 @@ function tabMenu({ tab, hasRight }: { tab: TabRecord; hasRight: boolean }, props
       ? [
           {
             label: "Открыть в отдельном окне",
-            disabled: isOnly,
+            disabled: isOnly || !hasPopout(tab.view),
             onSelect: () => onPopOut(tab.id, { viaDrag: false, at: null }),
           },
         ]

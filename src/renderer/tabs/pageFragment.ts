@@ -21,10 +21,15 @@ export function readPopoutView(fragment: string): TabView | null {
   const [encoded = ""] = fragment.slice(TAB_KEY.length).split("&");
   try {
     const view = JSON.parse(decodeURIComponent(encoded));
-    return POPOUT_VIEWS.includes(view.name) ? view : null;
+    return hasPopout(view) ? view : null;
   } catch {
     return null;
   }
+}
+
+/** The other views belong to the main window: they say who uses it and what lies on this computer. */
+export function hasPopout({ name }: TabView) {
+  return POPOUT_VIEWS.includes(name);
 }
 
 /** The group to which a pop-out window is pinned. */

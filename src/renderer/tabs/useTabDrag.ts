@@ -16,9 +16,10 @@ export type TabDragPreview = {
   screen: ScreenPoint;
 };
 
+type DraggedTab = { tabId: string; fromIndex: number; canPopOut: boolean };
+
 type Callbacks = {
   bar: RefObject<HTMLElement | null>;
-  canPopOut: boolean;
   onPopOut: (tabId: string, at: ScreenPoint) => void;
   onReorder?: (tabId: string, index: number) => void;
 };
@@ -26,13 +27,15 @@ type Callbacks = {
 const THRESHOLD_PX = 6;
 
 /** Lets a tab be dragged along the bar or out of it. The bar's tabs carry their id in `data-tab-id`. */
-export function useTabDrag({ bar, canPopOut, onPopOut, onReorder }: Callbacks) {
+export function useTabDrag({ bar, onPopOut, onReorder }: Callbacks) {
   const [preview, setPreview] = useState<TabDragPreview | null>(null);
   const endsInClick = useRef(false);
   const cancelDrag = useRef<() => void>(undefined);
   useEffect(() => () => cancelDrag.current?.(), []);
 
-  function onPress(press: MouseEvent, tabId: string, fromIndex: number) {
+  function onPress(press: MouseEvent, { tabId, fromIndex, canPopOut }: DraggedTab) {
+    // Or the text under the pointer would be selected where the tab is let go.
+    press.preventDefault();
     endsInClick.current = false;
     let last: TabDragPreview | null = null;
 
@@ -71,7 +74,9 @@ export function useTabDrag({ bar, canPopOut, onPopOut, onReorder }: Callbacks) {
     window.addEventListener("blur", end);
   }
 
-  return { preview, onPress, endsDrag: () => endsInClick.current };
+  /** A click by keyboard never belongs to a drag. */
+  const endsDrag = (click: MouseEvent) => click.detail > 0 && endsInClick.current;
+  return { preview, onPress, endsDrag };
 }
 
 function readPointer(
