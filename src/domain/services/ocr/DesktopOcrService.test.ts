@@ -38,13 +38,13 @@ test("reads clean print in order, while the windows stay alive", { timeout: 30_0
   expect((user + system) / 1000).toBeLessThan(50);
 });
 
-test("reads a scan that is tinted, blurred, a little turned and lies on its side", {
+test("reads a scan that is tinted, blurred, askew and lies on its side", {
   timeout: 30_000,
 }, async () => {
   const path = join(temporaryFolder(), "scan.jpg");
   const colour = "#efe3c8";
   const drawn = await drawPage(CONTRACT, { colour, ink: "#33302c" }).png().toBuffer();
-  const turned = await sharp(drawn).rotate(0.4, { background: colour }).blur(0.8).png().toBuffer();
+  const turned = await sharp(drawn).rotate(3, { background: colour }).blur(0.8).png().toBuffer();
   await sharp(turned).rotate(-90).jpeg({ quality: 80 }).toFile(path);
 
   const page = await ocr.recognizePageCached(path, 90);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type DetectionBox, dbPostprocess, inReadingOrder, mergeDetRowBoxes } from "./detectionBoxes.ts";
+import { type DetectionBox, dbPostprocess, mergeDetRowBoxes } from "./detectionBoxes.ts";
 
 /** Each digit is a cell's probability in tenths. */
 function mapFrom(...rows: string[]) {
@@ -46,11 +46,10 @@ test.each([
   expect(mergeDetRowBoxes(boxes)).toHaveLength(rows);
 });
 
-test("cells of a table stay apart and are read from left to right", () => {
-  const [name, count, sum] = [box(0, 2, 40, 12), box(100, 1, 110, 11), box(160, 0, 200, 10)];
-  const nextLine = box(0, 20, 200, 30);
+test("cells of a slanting table stay apart and are read from left to right", () => {
+  const cell = (left: number, top: number) => box(left, top, left + 40, top + 10);
+  const firstLine = [cell(0, 8), cell(100, 4), cell(200, 0)];
+  const secondLine = [cell(0, 24), cell(100, 20), cell(200, 16)];
 
-  const cells = mergeDetRowBoxes([sum, nextLine, count, name]);
-
-  expect(inReadingOrder(cells)).toEqual([name, count, sum, nextLine]);
+  expect(mergeDetRowBoxes([...secondLine, ...firstLine].reverse())).toEqual([...firstLine, ...secondLine]);
 });

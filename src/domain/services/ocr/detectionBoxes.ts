@@ -18,7 +18,30 @@ export function dbPostprocess(map: ProbabilityMap): DetectionBox[] {
   return boxes.filter((box) => !boxes.some((other) => other !== box && covers(other, box)));
 }
 
-type Component = { minX: number; maxX: number; minY: number; maxY: number; sum: number; cells: number };
+type Component = {
+  minX: number;
+  maxX: number;
+  minY: number;
+  maxY: number;
+  sum: number;
+  cells: number;
+  /** Sums over the cells, for the slope of the line through them. */
+  x: number;
+  y: number;
+  xx: number;
+  xy: number;
+};
+
+/** How far the lines of text sink on their way to the right, for each cell of width; 0 without lines. */
+export function slopeOfLines(map: ProbabilityMap) {
+  let covariance = 0;
+  let variance = 0;
+  for (const { cells, x, y, xx, xy } of findComponents(map)) {
+    covariance += xy - (x * y) / cells;
+    variance += xx - (x * x) / cells;
+  }
+  return variance > 0 ? covariance / variance : 0;
+}
 
 function findComponents({ probabilities, width, height }: ProbabilityMap) {
   // A closed border around the map spares the search all questions about its edges.
@@ -34,7 +57,18 @@ function findComponents({ probabilities, width, height }: ProbabilityMap) {
   const stack = new Int32Array(width * height);
   const components: Component[] = [];
   for (let start = isOpen.indexOf(1); start >= 0; start = isOpen.indexOf(1, start)) {
-    const component = { minX: width, maxX: 0, minY: height, maxY: 0, sum: 0, cells: 0 };
+    const component = {
+      minX: width,
+      maxX: 0,
+      minY: height,
+      maxY: 0,
+      sum: 0,
+      cells: 0,
+      x: 0,
+      y: 0,
+      xx: 0,
+      xy: 0,
+    };
     components.push(component);
     isOpen[start] = 0;
     stack[0] = start;
@@ -50,6 +84,10 @@ function findComponents({ probabilities, width, height }: ProbabilityMap) {
       if (y > component.maxY) component.maxY = y;
       component.sum += probabilities[y * width + x] ?? 0;
       component.cells++;
+      component.x += x;
+      component.y += y;
+      component.xx += x * x;
+      component.xy += x * y;
       for (const offset of neighbours) {
         if (!isOpen[cell + offset]) continue;
         isOpen[cell + offset] = 0;
@@ -87,49 +125,38 @@ function covers(other: DetectionBox, box: DetectionBox) {
   return isStronger && commonWidth * commonHeight > 0.65 * area;
 }
 
-/** From top to bottom; boxes that stand beside each other, such as the cells of a table, from left to right. */
-export function inReadingOrder(boxes: DetectionBox[]) {
-  const lines: DetectionBox[][] = [];
-  for (const box of boxes.toSorted((a, b) => centreOf(a) - centreOf(b))) {
-    const line = lines.at(-1);
-    const first = line?.[0];
-    // Neighbours are never level to the cell.
-    const isBeside =
-      first && centreOf(box) - centreOf(first) < 0.5 * Math.min(heightOf(first), heightOf(box));
-    if (isBeside) line.push(box);
-    else lines.push([box]);
+/**
+ * Joins boxes that lie close beside each other in one line of text. The boxes come in reading order: line by line,
+ * and the parts of a line that stay apart, such as the cells of a table, from left to right.
+ */
+export function mergeDetRowBoxes(boxes: DetectionBox[]) {
+  const rows: DetectionBox[][] = [];
+  // From the left each box follows its neighbour, so that a slanting line stays one row.
+  for (const box of boxes.toSorted((a, b) => a.left - b.left)) {
+    const row = rows.find((row) => isLevel(row.at(-1), box));
+    const neighbour = row?.at(-1);
+    if (!row || !neighbour) {
+      rows.push([{ ...box }]);
+    } else if (box.left - neighbour.right > 0.9 * Math.min(heightOf(neighbour), heightOf(box))) {
+      row.push({ ...box });
+    } else {
+      neighbour.top = Math.min(neighbour.top, box.top);
+      neighbour.right = Math.max(neighbour.right, box.right);
+      neighbour.bottom = Math.max(neighbour.bottom, box.bottom);
+      neighbour.score = (neighbour.score + box.score) / 2;
+    }
   }
-  return lines.flatMap((line) => line.sort((a, b) => a.left - b.left));
+  return rows.sort(([a], [b]) => (a && b ? centreOf(a) - centreOf(b) : 0)).flat();
+}
+
+function isLevel(neighbour: DetectionBox | undefined, box: DetectionBox) {
+  if (!neighbour) return false;
+  const minHeight = Math.min(heightOf(neighbour), heightOf(box));
+  const maxHeight = Math.max(heightOf(neighbour), heightOf(box));
+  const overlap = Math.min(neighbour.bottom, box.bottom) - Math.max(neighbour.top, box.top);
+  const centres = Math.abs(centreOf(neighbour) - centreOf(box));
+  return overlap > 0.5 * minHeight && centres <= 0.6 * minHeight && minHeight / maxHeight >= 0.5;
 }
 
 const centreOf = (box: DetectionBox) => (box.top + box.bottom) / 2;
 const heightOf = (box: DetectionBox) => box.bottom - box.top;
-
-/** Joins boxes that lie close beside each other in one line of text. */
-export function mergeDetRowBoxes(boxes: DetectionBox[]) {
-  const rows: DetectionBox[] = [];
-  // From left to right: otherwise a row could grow over a column that lies between its boxes.
-  for (const box of boxes.toSorted((a, b) => a.left - b.left)) {
-    const row = rows.find((row) => continuesRow(row, box));
-    if (!row) {
-      rows.push({ ...box });
-      continue;
-    }
-    row.top = Math.min(row.top, box.top);
-    row.right = Math.max(row.right, box.right);
-    row.bottom = Math.max(row.bottom, box.bottom);
-    row.score = (row.score + box.score) / 2;
-  }
-  return rows;
-}
-
-function continuesRow(row: DetectionBox, box: DetectionBox) {
-  const minHeight = Math.min(heightOf(row), heightOf(box));
-  const overlap = Math.min(row.bottom, box.bottom) - Math.max(row.top, box.top);
-  return (
-    overlap > 0.5 * minHeight &&
-    Math.abs(centreOf(row) - centreOf(box)) <= 0.6 * minHeight &&
-    minHeight / Math.max(heightOf(row), heightOf(box)) >= 0.5 &&
-    box.left - row.right <= 0.9 * minHeight
-  );
-}

@@ -1,6 +1,13 @@
 import type { Frame, OcrLine } from "../../utils/ocrLine.ts";
-import { type DetectionBox, dbPostprocess, inReadingOrder, mergeDetRowBoxes } from "./detectionBoxes.ts";
+import {
+  type DetectionBox,
+  dbPostprocess,
+  mergeDetRowBoxes,
+  type ProbabilityMap,
+  slopeOfLines,
+} from "./detectionBoxes.ts";
 import { dropShiftedTwins } from "./dropShiftedTwins.ts";
+import { levelPage } from "./levelPage.ts";
 import type { OcrModels } from "./ocrModels.ts";
 import { recognizeLine } from "./recognizeLine.ts";
 import { cropRgb, grayFromRgb, type RgbImage, resizeRgbBilinear } from "./rgbImage.ts";
@@ -10,13 +17,27 @@ import { splitBandTops } from "./splitBandTops.ts";
 const DET_MAX_SIDE = 1600;
 const SHARPNESS_SIDE = 512;
 const MIN_LINE_SIDE = 4;
+/** Pixels that a line sinks for each pixel to the right. Up to half a degree does no harm. */
+const LEAST_SLOPE = 0.01;
+/** What slants more is no page of lines that run from left to right. */
+const GREATEST_SLOPE = 0.25;
 
 /** Reads the lines of a page as the models see them, in reading order. */
 export async function recognizeInternal(models: OcrModels, page: RgbImage) {
   const sharpnessZones = measureSharpness(page);
   const map = await runDetection(models, page);
-  const boxes = inReadingOrder(mergeDetRowBoxes(dbPostprocess(map)));
+  const slope = (slopeOfLines(map) * page.height * map.width) / (map.height * page.width);
+  const isLevel = Math.abs(slope) < LEAST_SLOPE || Math.abs(slope) > GREATEST_SLOPE;
+  if (isLevel) return { lines: await readLines(models, page, map), sharpnessZones };
 
+  // Upright boxes around slanting lines would each hold parts of their neighbours.
+  const { level, frameOnPage } = levelPage(page, slope);
+  const lines = await readLines(models, level, await runDetection(models, level));
+  return { lines: lines.map((line) => ({ ...line, frame: frameOnPage(line.frame) })), sharpnessZones };
+}
+
+async function readLines(models: OcrModels, page: RgbImage, map: ProbabilityMap) {
+  const boxes = mergeDetRowBoxes(dbPostprocess(map));
   const heights = boxes.map((box) => box.bottom - box.top).sort((a, b) => a - b);
   const medianHeight = heights[Math.trunc(heights.length / 2)] ?? 0;
   const lines: OcrLine[] = [];
@@ -33,7 +54,7 @@ export async function recognizeInternal(models: OcrModels, page: RgbImage) {
       if (text) lines.push({ text, conf, frame: lineFrame });
     }
   }
-  return { lines: await dropShiftedTwins(models, page, lines), sharpnessZones };
+  return dropShiftedTwins(models, page, lines);
 }
 
 function measureSharpness({ rgb, width, height }: RgbImage) {
