@@ -1,6 +1,6 @@
 import { createRoot } from "react-dom/client";
+import { installCopyBridge } from "./lib/copyBridge.ts";
 import { AppRoot } from "./root/AppRoot.tsx";
-import { installCopyBridge } from "./root/copyBridge.ts";
 import "./styles/fonts.css";
 import "./styles/tokens.css";
 import "./styles/base.css";

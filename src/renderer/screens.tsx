@@ -3,7 +3,7 @@ import { EmptyState } from "./kit/controls/EmptyState.tsx";
 import { ModalFrame } from "./kit/ModalFrame.tsx";
 import "./screens.css";
 
-// The screens of the parts that are built later. Each part puts its own screen in place of its line here.
+// Screens that are still to come. Whoever builds one puts it in place of its line here.
 
 export const DialogsScreen = screenToCome("AI-помощник");
 export const DocumentsScreen = screenToCome("Документы");
@@ -20,11 +20,11 @@ export const NotificationsModal = modalToCome("Уведомления");
 export const ConferenceJoinModal = modalToCome("Войти по ссылке");
 export const UpdatesHubModal = modalToCome("Обновления приложения");
 
-export const PushSettingsSection = partToCome;
-export const VoiceSettingsSection = partToCome;
-export const UpdateSettingsSection = partToCome;
-export const UpdateBanner = partToCome;
-export const UpdateChip = partToCome;
+export const PushSettingsSection = nothingYet;
+export const VoiceSettingsSection = nothingYet;
+export const UpdateSettingsSection = nothingYet;
+export const UpdateBanner = nothingYet;
+export const UpdateChip = nothingYet;
 
 // The router hands each screen its own set of properties; a placeholder knows only the way back.
 type ScreenProps = { onHome: () => void; [property: string]: unknown };
@@ -50,6 +50,6 @@ function modalToCome(title: string) {
     );
 }
 
-function partToCome(_properties: Record<string, unknown>) {
+function nothingYet(_properties: Record<string, unknown>) {
   return null;
 }

@@ -1,32 +1,29 @@
 import { useState, useSyncExternalStore } from "react";
+import { useUnreadCount } from "../push/useUnreadCount.ts";
 import { StartupRecoveryDialog } from "../recovery/StartupRecoveryDialog.tsx";
 import { useRecovery } from "../recovery/useRecovery.ts";
-import { SplashScreen } from "../splash/SplashScreen.tsx";
-import { createParts } from "./createParts.ts";
+import { SplashLayer } from "../splash/SplashLayer.tsx";
+import { createControllers } from "./createControllers.ts";
 import { GroupGonePage } from "./GroupGonePage.tsx";
 import { SignIn } from "./SignIn.tsx";
 import { useAppearance } from "./useAppearance.ts";
-import { useSplash } from "./useSplash.ts";
-import { useUnreadCount } from "./useUnreadCount.ts";
 import { useRetry, useWindowEvents } from "./useWindowEvents.ts";
 import { WindowReports } from "./WindowReports.tsx";
 import { WorkFrame } from "./WorkFrame.tsx";
 import { isGroupGone } from "./workspace.ts";
-import "./AppRoot.css";
 
 /** The one component of every window: first the splash, then the sign-in or the tabs. */
 export function AppRoot() {
-  const [parts] = useState(createParts);
-  const workspace = useSyncExternalStore(parts.workspace.subscribe, parts.workspace.get);
+  const [controllers] = useState(createControllers);
+  const workspace = useSyncExternalStore(controllers.workspace.subscribe, controllers.workspace.get);
   const { phase, groups, banner, isPopout, pinnedGroup } = workspace;
-  const { session } = parts;
+  const { session } = controllers;
 
-  useWindowEvents(parts, workspace);
+  useWindowEvents(controllers, workspace);
   useRetry(banner !== null && phase !== "loading", groups ? session.signIn : session.start);
   const appearance = useAppearance();
   const unread = useUnreadCount(phase);
   const recovery = useRecovery({ isPopout });
-  const isSplashShown = useSplash(phase);
 
   const [hasOpened, setHasOpened] = useState(false);
   if (phase === "hub" && !hasOpened) setHasOpened(true);
@@ -42,7 +39,7 @@ export function AppRoot() {
           <GroupGonePage group={pinnedGroup} />
         ) : (
           <WorkFrame
-            parts={parts}
+            controllers={controllers}
             workspace={workspace}
             appearance={appearance}
             unread={unread}
@@ -50,15 +47,7 @@ export function AppRoot() {
           />
         ))}
       {phase !== "loading" && <StartupRecoveryDialog {...recovery} />}
-      {isSplashShown && (
-        // One element from first to last, so that the core goes on living while it fades.
-        <div className={phase === "loading" ? "splash-layer" : "splash-layer leaving"}>
-          <SplashScreen
-            phase={groups ? "Проверяем вход…" : "Пробуждаем ядро…"}
-            leaving={phase !== "loading"}
-          />
-        </div>
-      )}
+      <SplashLayer phase={groups ? "Проверяем вход…" : "Пробуждаем ядро…"} leaving={phase !== "loading"} />
     </>
   );
 }

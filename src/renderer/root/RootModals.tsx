@@ -1,22 +1,22 @@
 import { AlreadyOpenModal } from "../kit/AlreadyOpenModal.tsx";
 import { focusAppWindow } from "../lib/desktopBridge.ts";
 import { ConferenceJoinModal, GraphInfoModal, NotificationsModal } from "../screens.tsx";
-import type { Parts } from "./createParts.ts";
+import type { Controllers } from "./createControllers.ts";
 import type { Workspace } from "./workspace.ts";
 
 export type OpenModal = "graphInfo" | "notifications" | null;
 
 type Props = {
-  parts: Parts;
+  controllers: Controllers;
   workspace: Workspace;
   openModal: OpenModal;
   onClose: () => void;
 };
 
 /** The dialogs that belong to the window and not to one of its tabs. */
-export function RootModals({ parts, workspace, openModal, onClose }: Props) {
+export function RootModals({ controllers, workspace, openModal, onClose }: Props) {
   const { joinLink, openElsewhere } = workspace;
-  const closeElsewhere = () => parts.workspace.change((old) => ({ ...old, openElsewhere: null }));
+  const closeElsewhere = () => controllers.workspace.change((old) => ({ ...old, openElsewhere: null }));
 
   return (
     <>
@@ -24,12 +24,12 @@ export function RootModals({ parts, workspace, openModal, onClose }: Props) {
       <NotificationsModal
         visible={openModal === "notifications"}
         onClose={onClose}
-        onNavigate={parts.links.openRoute}
+        onNavigate={controllers.links.openRoute}
       />
       <ConferenceJoinModal
         open={joinLink !== null}
         initialUrl={joinLink}
-        onClose={() => parts.workspace.change((old) => ({ ...old, joinLink: null }))}
+        onClose={() => controllers.workspace.change((old) => ({ ...old, joinLink: null }))}
       />
       {openElsewhere && (
         <AlreadyOpenModal
@@ -46,7 +46,7 @@ export function RootModals({ parts, workspace, openModal, onClose }: Props) {
           }}
           secondaryLabel="Открыть здесь"
           onSecondary={() => {
-            parts.navigation.navigate(openElsewhere.view);
+            controllers.navigation.navigate(openElsewhere.view);
             closeElsewhere();
           }}
           onClose={closeElsewhere}

@@ -23,6 +23,17 @@ export function TabPanes({
   tabNews,
 }: Props) {
   const ref = useRef<HTMLElement>(null);
+  const activeView = tabs.find(({ id }) => id === activeTabId)?.view.name;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another screen is shown
+  useEffect(() => {
+    const panes = ref.current;
+    const pane = panes?.querySelector<HTMLElement>(":scope > :not([hidden])");
+    const focused = document.activeElement;
+    // What led here is hidden or gone, and the keys would start again from the top of the window.
+    const isLost = focused === document.body || panes?.contains(focused);
+    if (isLost && !pane?.contains(focused)) pane?.focus();
+  }, [activeTabId, activeView]);
 
   useEffect(() => {
     if (!isSwitching) return;
@@ -39,7 +50,7 @@ export function TabPanes({
   return (
     <main ref={ref} className="panes">
       {tabs.map((tab) => (
-        <div key={paneKey(tab, groupSwitches)} className="pane" hidden={tab.id !== activeTabId}>
+        <div key={paneKey(tab, groupSwitches)} className="pane" tabIndex={-1} hidden={tab.id !== activeTabId}>
           <TabReportProvider tabId={tab.id} report={tabNews.reportEntity} reportTitle={tabNews.reportTitle}>
             <ViewRouter tab={tab} context={context} />
           </TabReportProvider>

@@ -15,12 +15,12 @@ import {
   showHome,
 } from "../tabs/model.ts";
 import { TabBar } from "../tabs/TabBar.tsx";
-import type { Parts } from "./createParts.ts";
+import type { Controllers } from "./createControllers.ts";
 import { groupEntry, groupLabel, type Workspace, windowGroup } from "./workspace.ts";
 
 /** The tab bar of this window, with all that it does to the tabs. */
-export function WindowTabBar({ parts, workspace }: { parts: Parts; workspace: Workspace }) {
-  const { session, navigation, tabNews } = parts;
+export function WindowTabBar({ controllers, workspace }: { controllers: Controllers; workspace: Workspace }) {
+  const { session, navigation, tabNews } = controllers;
   const { changeTabs } = navigation;
   const { isPopout, pinnedGroup, groups, tabs: state } = workspace;
   const badges = useSyncExternalStore(tabNews.badges.subscribe, tabNews.badges.get);

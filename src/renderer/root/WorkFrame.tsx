@@ -1,15 +1,16 @@
 import { useMemo, useState } from "react";
-import type { Parts } from "./createParts.ts";
+import type { useUnreadCount } from "../push/useUnreadCount.ts";
+import type { Controllers } from "./createControllers.ts";
 import { type OpenModal, RootModals } from "./RootModals.tsx";
 import { TabPanes } from "./TabPanes.tsx";
 import type { Appearance } from "./useAppearance.ts";
-import type { useUnreadCount } from "./useUnreadCount.ts";
 import type { ScreenContext } from "./ViewRouter.tsx";
 import { WindowTabBar } from "./WindowTabBar.tsx";
 import { groupEntry, type Workspace, windowGroup } from "./workspace.ts";
+import "./WorkFrame.css";
 
 type Props = {
-  parts: Parts;
+  controllers: Controllers;
   workspace: Workspace;
   appearance: Appearance;
   unread: ReturnType<typeof useUnreadCount>;
@@ -17,8 +18,8 @@ type Props = {
 };
 
 /** The tabs with their screens, and the dialogs over them. */
-export function WorkFrame({ parts, workspace, appearance, unread, hidden }: Props) {
-  const { session, navigation, tabNews } = parts;
+export function WorkFrame({ controllers, workspace, appearance, unread, hidden }: Props) {
+  const { session, navigation, tabNews } = controllers;
   const { groups, user, banner, pinnedGroup, tabs, groupSwitches, isSwitching } = workspace;
   const [openModal, setOpenModal] = useState<OpenModal>(null);
   const group = groupEntry(workspace);
@@ -52,10 +53,10 @@ export function WorkFrame({ parts, workspace, appearance, unread, hidden }: Prop
 
   return (
     <div className="work-frame" hidden={hidden}>
-      <WindowTabBar parts={parts} workspace={workspace} />
+      <WindowTabBar controllers={controllers} workspace={workspace} />
       <TabPanes {...{ tabs, groupSwitches, isSwitching, context, tabNews }} />
       <RootModals
-        parts={parts}
+        controllers={controllers}
         workspace={workspace}
         openModal={openModal}
         onClose={() => {

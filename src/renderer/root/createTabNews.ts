@@ -1,9 +1,9 @@
 import type { PushEvent } from "../../../shell/bridge/DesktopBridge.ts";
+import { createStore } from "../lib/createStore.ts";
 import { parsePushPayload } from "../push/parsePushPayload.ts";
 import { setPushUiEntity } from "../push/pushUiContext.ts";
+import { type OpenEntity, tabsForPush } from "../push/tabsForPush.ts";
 import { patchTab, type TabsState } from "../tabs/model.ts";
-import { createStore } from "./createStore.ts";
-import { type OpenEntity, tabsForPush } from "./tabsForPush.ts";
 import { changeTabsOf, type WorkspaceStore, windowGroup } from "./workspace.ts";
 
 type Id = string | number;

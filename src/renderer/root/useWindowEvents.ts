@@ -12,13 +12,13 @@ import {
 import { startPushUiContext } from "../push/pushUiContext.ts";
 import { isReloadKey } from "../tabs/isReloadKey.ts";
 import { reloadTab } from "../tabs/model.ts";
-import type { Parts } from "./createParts.ts";
+import type { Controllers } from "./createControllers.ts";
 import type { Workspace } from "./workspace.ts";
 
 const RETRY_MS = 30_000;
 
 /** Starts the window and follows what happens around it. */
-export function useWindowEvents({ session, navigation, links, tabNews }: Parts, workspace: Workspace) {
+export function useWindowEvents({ session, navigation, links, tabNews }: Controllers, workspace: Workspace) {
   const { phase, tabs } = workspace;
   const { activeTabId } = tabs;
 

@@ -1,8 +1,8 @@
 import type { TabView } from "../../domain/utils/tabView.ts";
+import type { Store } from "../lib/createStore.ts";
 import type { Answer } from "../lib/desktopBridge.ts";
 import type { DeepLinkRoute } from "../lib/parseDeepLink.ts";
 import { newHubTab, newTab, type TabsState, validTabs } from "../tabs/model.ts";
-import type { Store } from "./createStore.ts";
 
 type AuthStatus = Answer<"authStatus">;
 export type Group = AuthStatus["groups"][number];

@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain, onPushEvent, setAppBadge } from "../lib/desktopBridge.ts";
-import { makeBadgeOverlay } from "../push/makeBadgeOverlay.ts";
-import type { Phase } from "./workspace.ts";
+import type { Phase } from "../root/workspace.ts";
+import { makeBadgeOverlay } from "./makeBadgeOverlay.ts";
 
 const readUnread = () => callDomain("push.notificationsUnread", {});
 

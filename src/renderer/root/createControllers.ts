@@ -1,15 +1,15 @@
+import { createStore } from "../lib/createStore.ts";
 import { readPinnedGroup, readPopoutView } from "../tabs/pageFragment.ts";
 import { createLinkHandlers } from "./createLinkHandlers.ts";
 import { createNavigation } from "./createNavigation.ts";
 import { createSession } from "./createSession.ts";
-import { createStore } from "./createStore.ts";
 import { createTabNews } from "./createTabNews.ts";
 import { newWorkspace } from "./workspace.ts";
 
-export type Parts = ReturnType<typeof createParts>;
+export type Controllers = ReturnType<typeof createControllers>;
 
-/** What works in a window beside its components. */
-export function createParts() {
+/** What a window can do; its components only show the outcome. */
+export function createControllers() {
   const { hash } = location;
   const workspace = createStore(newWorkspace(readPopoutView(hash), readPinnedGroup(hash)));
   const session = createSession(workspace);
