@@ -5,7 +5,11 @@ type Props = { tone?: "accent" | "success" | "warning" | "danger" | "muted"; chi
 
 /** A short word about a thing: its role, its state. */
 export function Badge({ tone = "muted", children }: Props) {
-  return <span className={`badge ${tone}`}>{children}</span>;
+  return (
+    <span className={`badge ${tone}`}>
+      <span className="ellipsis">{children}</span>
+    </span>
+  );
 }
 
 /** How many are waiting; nothing for none. The control around it says so in words. */
