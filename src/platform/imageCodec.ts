@@ -28,9 +28,17 @@ export class NativeImage {
     return new NativeImage(width, height, () => this.#open().resize(width, height, { fit: "fill" }));
   }
 
-  /** Four bytes for each pixel: red, green, blue, alpha; rows from the top without gaps. */
-  async toBitmap(): Promise<Uint8Array> {
-    return this.#open().ensureAlpha().raw({ depth: "uchar" }).toBuffer();
+  /** Turned clockwise by a multiple of 90 degrees. */
+  rotate(deg: number) {
+    if (deg % 360 === 0) return this;
+    const isOnItsSide = deg % 180 !== 0;
+    const [width, height] = isOnItsSide ? [this.height, this.width] : [this.width, this.height];
+    return new NativeImage(width, height, () => this.#open().rotate(deg));
+  }
+
+  /** Three bytes for each pixel: red, green, blue; rows from the top without gaps. */
+  async toRgb(): Promise<Uint8Array> {
+    return this.#open().raw({ depth: "uchar" }).toBuffer();
   }
 
   async toJpeg(quality: number): Promise<Uint8Array> {
@@ -42,29 +50,19 @@ export class NativeImage {
   }
 }
 
-/** The one place that decodes and encodes pictures. */
-export const imageCodec = {
-  /** Fails only when the file cannot be read. */
-  async decodeFile(path: string) {
-    // Reading the file here keeps the codec from answering with a picture it remembers under this path.
-    return imageCodec.decode(await readFile(path));
-  },
-
-  async decode(bytes: Uint8Array) {
-    const open = () =>
-      sharp(bytes, { failOn: "error" })
-        .toColourspace("srgb")
-        // Black print on a transparent ground would otherwise turn into a black page.
-        .flatten({ background: "white" });
-    try {
-      const { width, height } = await sharp(bytes).metadata();
-      return new NativeImage(width, height, open);
-    } catch {
-      return new NativeImage(0, 0, open);
-    }
-  },
-
-  fromBitmap(bitmap: Uint8Array, width: number, height: number) {
-    return new NativeImage(width, height, () => sharp(bitmap, { raw: { width, height, channels: 4 } }));
-  },
-};
+/** The one place that decodes and encodes pictures. It fails only when the file cannot be read. */
+export async function decodeImageFile(path: string) {
+  // Reading the file here keeps the codec from answering with a picture it remembers under this path.
+  const bytes = await readFile(path);
+  const open = () =>
+    sharp(bytes, { failOn: "error" })
+      .toColourspace("srgb")
+      // Black print on a transparent ground would otherwise turn into a black page.
+      .flatten({ background: "white" });
+  try {
+    const { width, height } = await sharp(bytes).metadata();
+    return new NativeImage(width, height, open);
+  } catch {
+    return new NativeImage(0, 0, open);
+  }
+}

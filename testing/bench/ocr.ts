@@ -21,8 +21,15 @@ export async function bench(report: Report) {
     .jpeg()
     .toFile(path);
   const ocr = new DesktopOcrService({ modelsFolder: MODELS_FOLDER });
-  const readingMs = await bestTime(() => ocr.recognizePage(path));
-  const modelsMs = await bestTime(await modelRunsOf(path));
+  const runModels = await modelRunsOf(path);
+  // Other work on the machine only ever adds to a time, so the best rounds tell most. They take turns, because a busy
+  // spell would otherwise fall on one of the two alone.
+  let readingMs = Number.POSITIVE_INFINITY;
+  let modelsMs = Number.POSITIVE_INFINITY;
+  for (let round = 0; round < ROUNDS; round++) {
+    readingMs = Math.min(readingMs, await timeOf(() => ocr.recognizePage(path)));
+    modelsMs = Math.min(modelsMs, await timeOf(runModels));
+  }
   rmSync(folder, { recursive: true });
   report("Reading a page of 40 lines", readingMs, "ms");
   report("Reading a page against running its models", readingMs / modelsMs, "times", 1.3);
@@ -61,13 +68,8 @@ async function modelRunsOf(path: string) {
   };
 }
 
-/** Other work on the machine only ever adds to a time, so the best round tells most. */
-async function bestTime(action: () => Promise<unknown>) {
-  const times: number[] = [];
-  for (let round = 0; round < ROUNDS; round++) {
-    const startedAt = performance.now();
-    await action();
-    times.push(performance.now() - startedAt);
-  }
-  return Math.min(...times);
+async function timeOf(action: () => Promise<unknown>) {
+  const startedAt = performance.now();
+  await action();
+  return performance.now() - startedAt;
 }

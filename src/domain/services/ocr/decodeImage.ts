@@ -1,9 +1,7 @@
 import { open } from "node:fs/promises";
-import { imageCodec, type NativeImage } from "../../../platform/imageCodec.ts";
+import { decodeImageFile } from "../../../platform/imageCodec.ts";
 import { exifOrientationToDeg, jpegExifOrientation } from "../../utils/exifOrientation.ts";
-import { type ChannelOrder, probeChannelOrder, probePngBytes } from "./channelOrder.ts";
-import { inPieces, type RgbImage } from "./rgbImage.ts";
-import { rotateBitmapQuarter } from "./rotateBitmap.ts";
+import type { RgbImage } from "./rgbImage.ts";
 
 export type NormalizedImage = { jpeg: Uint8Array; width: number; height: number };
 
@@ -16,19 +14,8 @@ const JPEG_QUALITY = 92;
  * `extraDeg` turns clockwise, on top of what the file's EXIF orientation asks for.
  */
 export async function decodeImageViaNativeImage(path: string, extraDeg = 0): Promise<RgbImage | null> {
-  const decoded = await decodeLimited(path, extraDeg);
-  if (!decoded) return null;
-  const { image, deg } = decoded;
-  const bitmap = await image.toBitmap();
-  if (bitmap.length < image.width * image.height * 4) return null;
-
-  const order = await channelOrder();
-  const turned = deg === 0 ? null : rotateBitmapQuarter(bitmap, image.width, image.height, deg);
-  const rgb = packRgb(turned ?? bitmap, image.width * image.height, order);
-  const isOnItsSide = turned !== null && deg % 180 !== 0;
-  return isOnItsSide
-    ? { rgb, width: image.height, height: image.width }
-    : { rgb, width: image.width, height: image.height };
+  const image = await decodeUpright(path, extraDeg);
+  return image && { rgb: await image.toRgb(), width: image.width, height: image.height };
 }
 
 /**
@@ -40,32 +27,11 @@ export async function normalizedImageForDocument(
   extraDeg = 0,
 ): Promise<NormalizedImage | null> {
   try {
-    const decoded = await decodeLimited(path, extraDeg);
-    if (!decoded) return null;
-    const image = await rotateNativeImage(imageCodec, decoded.image, decoded.deg);
-    const jpeg = await image.toJpeg(JPEG_QUALITY);
-    return jpeg.length > 0 ? { jpeg, width: image.width, height: image.height } : null;
+    const image = await decodeUpright(path, extraDeg);
+    return image && { jpeg: await image.toJpeg(JPEG_QUALITY), width: image.width, height: image.height };
   } catch {
     // The caller then takes the file's own bytes.
     return null;
-  }
-}
-
-/** The picture turned clockwise by 90, 180, 270 or -90 degrees, or as it was when it can't be turned. */
-export async function rotateNativeImage(
-  codec: Pick<typeof imageCodec, "fromBitmap">,
-  image: NativeImage,
-  deg: number,
-) {
-  if (deg === 0) return image;
-  try {
-    const turned = rotateBitmapQuarter(await image.toBitmap(), image.width, image.height, deg);
-    if (!turned) return image;
-    return deg % 180 === 0
-      ? codec.fromBitmap(turned, image.width, image.height)
-      : codec.fromBitmap(turned, image.height, image.width);
-  } catch {
-    return image;
   }
 }
 
@@ -80,39 +46,11 @@ export async function readFileExifRotation(path: string) {
   }
 }
 
-/** The size limit comes before the turn, so that both conversions round to the same size. */
-async function decodeLimited(path: string, extraDeg: number) {
-  const image = await imageCodec.decodeFile(path);
+async function decodeUpright(path: string, extraDeg: number) {
+  const image = await decodeImageFile(path);
   if (image.isEmpty()) return null;
-  const deg = ((await readFileExifRotation(path)) + (extraDeg || 0) + 360) % 360;
-  const longestSide = Math.max(image.width, image.height);
-  if (longestSide <= SRC_MAX_SIDE) return { image, deg };
-  const scale = SRC_MAX_SIDE / longestSide;
+  const scale = Math.min(1, SRC_MAX_SIDE / Math.max(image.width, image.height));
   const limited = (side: number) => Math.max(1, Math.round(side * scale));
-  return { image: image.resize(limited(image.width), limited(image.height)), deg };
-}
-
-let knownOrder: ChannelOrder | null = null;
-
-/** Learnt once for the process; a failed attempt is repeated with the next picture. */
-async function channelOrder(): Promise<ChannelOrder> {
-  knownOrder ??= probeChannelOrder(await (await imageCodec.decode(probePngBytes())).toBitmap());
-  return knownOrder ?? { rIdx: 0, gIdx: 1, bIdx: 2 };
-}
-
-/** Packs the pixels where they lie: a second buffer of this size would cost more time than the packing. */
-function packRgb(bitmap: Uint8Array, pixels: number, { rIdx, gIdx, bIdx }: ChannelOrder) {
-  inPieces(pixels, (start, end) => {
-    for (let pixel = start; pixel < end; pixel++) {
-      const from = pixel * 4;
-      const to = pixel * 3;
-      const red = bitmap[from + rIdx] ?? 0;
-      const green = bitmap[from + gIdx] ?? 0;
-      const blue = bitmap[from + bIdx] ?? 0;
-      bitmap[to] = red;
-      bitmap[to + 1] = green;
-      bitmap[to + 2] = blue;
-    }
-  });
-  return bitmap.subarray(0, pixels * 3);
+  const resized = scale < 1 ? image.resize(limited(image.width), limited(image.height)) : image;
+  return resized.rotate((await readFileExifRotation(path)) + (extraDeg || 0));
 }

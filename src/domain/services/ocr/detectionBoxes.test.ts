@@ -17,7 +17,7 @@ test("text grows to where its letters end; specks and faint areas are no text", 
     "044444444444444440", //
   );
 
-  const boxes = dbPostprocess(map);
+  const { boxes } = dbPostprocess(map);
 
   // 12×3 cells, joined across the corner; they grow by 1.6 × 36 / 30 sideways, by a third of their height upwards.
   expect(boxes).toEqual([{ left: 0, top: 0, right: 14, bottom: 5, score: expect.closeTo(0.9) }]);
@@ -29,7 +29,7 @@ test("a box within a larger one is dropped", () => {
     ...["90000000000009", "90000000000009", "99999999999999"],
   );
 
-  expect(dbPostprocess(ring)).toHaveLength(1);
+  expect(dbPostprocess(ring).boxes).toHaveLength(1);
 });
 
 const box = (left: number, top: number, right: number, bottom: number): DetectionBox => ({

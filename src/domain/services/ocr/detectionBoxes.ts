@@ -10,12 +10,17 @@ const DET_MIN_AREA = 8;
 const DET_UNCLIP_RATIO = 1.6;
 const PAD_V_CAP_FRAC = 0.35;
 
-/** The boxes around connected text, grown to where the letters really end. They may reach past the map. */
-export function dbPostprocess(map: ProbabilityMap): DetectionBox[] {
-  const boxes = findComponents(map)
+/**
+ * The boxes around connected text, grown to where the letters really end; they may reach past the map.
+ * `slope` tells how far the lines sink for each cell to the right.
+ */
+export function dbPostprocess(map: ProbabilityMap) {
+  const components = findComponents(map);
+  const grown = components
     .filter(({ cells, sum }) => cells >= DET_MIN_AREA && sum / cells >= DET_BOX_THRESH)
     .map(growBox);
-  return boxes.filter((box) => !boxes.some((other) => other !== box && covers(other, box)));
+  const boxes = grown.filter((box) => !grown.some((other) => other !== box && covers(other, box)));
+  return { boxes, slope: slopeOf(components) };
 }
 
 type Component = {
@@ -31,17 +36,6 @@ type Component = {
   xx: number;
   xy: number;
 };
-
-/** How far the lines of text sink on their way to the right, for each cell of width; 0 without lines. */
-export function slopeOfLines(map: ProbabilityMap) {
-  let covariance = 0;
-  let variance = 0;
-  for (const { cells, x, y, xx, xy } of findComponents(map)) {
-    covariance += xy - (x * y) / cells;
-    variance += xx - (x * x) / cells;
-  }
-  return variance > 0 ? covariance / variance : 0;
-}
 
 function findComponents({ probabilities, width, height }: ProbabilityMap) {
   // A closed border around the map spares the search all questions about its edges.
@@ -96,6 +90,17 @@ function findComponents({ probabilities, width, height }: ProbabilityMap) {
     }
   }
   return components;
+}
+
+/** The one slope that fits the cells of all components best; long lines count most. */
+function slopeOf(components: Component[]) {
+  let covariance = 0;
+  let variance = 0;
+  for (const { cells, x, y, xx, xy } of components) {
+    covariance += xy - (x * y) / cells;
+    variance += xx - (x * x) / cells;
+  }
+  return variance > 0 ? covariance / variance : 0;
 }
 
 function growBox({ minX, maxX, minY, maxY, sum, cells }: Component): DetectionBox {

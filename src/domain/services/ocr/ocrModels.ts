@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { InferenceSession } from "onnxruntime-node";
 import { createQueue } from "../../utils/createQueue.ts";
-import { inPieces, type RgbImage } from "./rgbImage.ts";
+import type { RgbImage } from "./rgbImage.ts";
 
 type Colours = readonly [red: number, green: number, blue: number];
 type ModelOutput = { data: Float32Array; dims: readonly number[] };
@@ -16,6 +16,7 @@ export type OcrModels = {
 };
 
 const REC_HEIGHT = 48;
+/** The means and deviations of red, green and blue in the pictures from which the models learnt. */
 const DET_COLOURS = { mean: [0.485, 0.456, 0.406], deviation: [0.229, 0.224, 0.225] } as const;
 const REC_COLOURS = { mean: [0.5, 0.5, 0.5], deviation: [0.5, 0.5, 0.5] } as const;
 
@@ -48,12 +49,18 @@ async function runSession(session: InferenceSession, colours: { mean: Colours; d
   // All runs share one input, since fresh memory for each would cost more than filling it. So they take turns.
   const inTurn = createQueue();
   let input = new Float32Array(0);
+  const scales = colours.mean.map((mean, colour) =>
+    Float32Array.from({ length: 256 }, (_, value) => (value / 255 - mean) / (colours.deviation[colour] ?? 1)),
+  );
 
   return ({ rgb, width, height }: RgbImage) =>
     inTurn(async (): Promise<ModelOutput> => {
       if (input.length < rgb.length) input = new Float32Array(rgb.length);
       const planes = input.subarray(0, rgb.length);
-      fillPlanes(planes, rgb, colours);
+      for (const [colour, scale] of scales.entries()) {
+        const pixels = width * height;
+        fillPlane(planes.subarray(colour * pixels, (colour + 1) * pixels), rgb.subarray(colour), scale);
+      }
       const tensor = new Tensor("float32", planes, [1, 3, height, width]);
       const outputs = await session.run({ [session.inputNames[0] ?? ""]: tensor });
       const output = outputs[session.outputNames[0] ?? ""];
@@ -62,23 +69,8 @@ async function runSession(session: InferenceSession, colours: { mean: Colours; d
     });
 }
 
-/** One plane for each colour: all red values, all green ones, all blue ones, scaled as in the model's training. */
-function fillPlanes(
-  planes: Float32Array,
-  rgb: Uint8Array,
-  { mean, deviation }: { mean: Colours; deviation: Colours },
-) {
-  const pixels = rgb.length / 3;
-  const [redScale, greenScale, blueScale] = [255 * deviation[0], 255 * deviation[1], 255 * deviation[2]];
-  const [redMean, greenMean, blueMean] = [255 * mean[0], 255 * mean[1], 255 * mean[2]];
-  inPieces(pixels, (start, end) => {
-    for (let pixel = start; pixel < end; pixel++) {
-      const at = pixel * 3;
-      planes[pixel] = ((rgb[at] ?? 0) - redMean) / redScale;
-      planes[pixels + pixel] = ((rgb[at + 1] ?? 0) - greenMean) / greenScale;
-      planes[2 * pixels + pixel] = ((rgb[at + 2] ?? 0) - blueMean) / blueScale;
-    }
-  });
+function fillPlane(plane: Float32Array, colours: Uint8Array, scale: Float32Array) {
+  for (let pixel = 0; pixel < plane.length; pixel++) plane[pixel] = scale[colours[pixel * 3] ?? 0] ?? 0;
 }
 
 /** A model that takes lines of any height names that dimension instead of giving a number. */

@@ -14,35 +14,45 @@ export function resizeRgbBilinear(
   const columns = bilinearAxis(sourceWidth, width);
   const rows = bilinearAxis(sourceHeight, height);
   const target = new Uint8Array(width * height * 3);
-  let next = 0;
+  const sourceRow = (y = 0) => source.subarray(y * sourceWidth * 3, (y + 1) * sourceWidth * 3);
   for (let y = 0; y < height; y++) {
-    const upperRow = (rows.first[y] ?? 0) * sourceWidth;
-    const lowerRow = (rows.second[y] ?? 0) * sourceWidth;
-    const lower = rows.secondShare[y] ?? 0;
-    const upper = 1 - lower;
-    for (let x = 0; x < width; x++) {
-      const leftColumn = columns.first[x] ?? 0;
-      const rightColumn = columns.second[x] ?? 0;
-      const right = columns.secondShare[x] ?? 0;
-      const left = 1 - right;
-      const a = (upperRow + leftColumn) * 3;
-      const b = (upperRow + rightColumn) * 3;
-      const c = (lowerRow + leftColumn) * 3;
-      const d = (lowerRow + rightColumn) * 3;
-      // A loop over the colours would take half as long again, and a page has millions of pixels.
-      target[next] =
-        ((source[a] ?? 0) * left + (source[b] ?? 0) * right) * upper +
-        ((source[c] ?? 0) * left + (source[d] ?? 0) * right) * lower;
-      target[next + 1] =
-        ((source[a + 1] ?? 0) * left + (source[b + 1] ?? 0) * right) * upper +
-        ((source[c + 1] ?? 0) * left + (source[d + 1] ?? 0) * right) * lower;
-      target[next + 2] =
-        ((source[a + 2] ?? 0) * left + (source[b + 2] ?? 0) * right) * upper +
-        ((source[c + 2] ?? 0) * left + (source[d + 2] ?? 0) * right) * lower;
-      next += 3;
-    }
+    const targetRow = target.subarray(y * width * 3, (y + 1) * width * 3);
+    mixRows(
+      targetRow,
+      sourceRow(rows.first[y]),
+      sourceRow(rows.second[y]),
+      rows.secondShare[y] ?? 0,
+      columns,
+    );
   }
   return target;
+}
+
+/** A function of its own, since the runtime makes one fast after many calls, not in the midst of a long one. */
+function mixRows(
+  target: Uint8Array,
+  upperRow: Uint8Array,
+  lowerRow: Uint8Array,
+  lower: number,
+  columns: ReturnType<typeof bilinearAxis>,
+) {
+  const upper = 1 - lower;
+  for (let x = 0, to = 0; to < target.length; x++, to += 3) {
+    const a = (columns.first[x] ?? 0) * 3;
+    const b = (columns.second[x] ?? 0) * 3;
+    const right = columns.secondShare[x] ?? 0;
+    const left = 1 - right;
+    // A loop over the colours would take half as long again, and a page has millions of pixels.
+    target[to] =
+      ((upperRow[a] ?? 0) * left + (upperRow[b] ?? 0) * right) * upper +
+      ((lowerRow[a] ?? 0) * left + (lowerRow[b] ?? 0) * right) * lower;
+    target[to + 1] =
+      ((upperRow[a + 1] ?? 0) * left + (upperRow[b + 1] ?? 0) * right) * upper +
+      ((lowerRow[a + 1] ?? 0) * left + (lowerRow[b + 1] ?? 0) * right) * lower;
+    target[to + 2] =
+      ((upperRow[a + 2] ?? 0) * left + (upperRow[b + 2] ?? 0) * right) * upper +
+      ((lowerRow[a + 2] ?? 0) * left + (lowerRow[b + 2] ?? 0) * right) * lower;
+  }
 }
 
 /** For each target position: its two neighbours in the source and the share of the second one. */
@@ -76,13 +86,4 @@ export function grayFromRgb(rgb: Uint8Array) {
     gray[pixel] = (299 * (rgb[at] ?? 0) + 587 * (rgb[at + 1] ?? 0) + 114 * (rgb[at + 2] ?? 0)) / 1000;
   }
   return gray;
-}
-
-/**
- * Does the work on millions of pixels in many calls. The runtime makes a function fast once it has been called often;
- * a single long loop can stay slow to its end, which would cost the first pages a quarter of a second each.
- */
-export function inPieces(pixels: number, work: (start: number, end: number) => void) {
-  const piece = 4096;
-  for (let start = 0; start < pixels; start += piece) work(start, Math.min(start + piece, pixels));
 }
