@@ -87,6 +87,27 @@ test("each group has its own tabs, and its name and user come with them", async 
   expect(await calls(page, "loginActive")).toBe(0);
 });
 
+test("a group that is chosen in the hub shows its dialogs, and the keys go on in them", async () => {
+  const page = await openWindow();
+  await answer(page, { authStatus: status("logistika") });
+  await page.getByRole("button", { name: /logistika · anna@example.org/ }).press("Enter");
+  await expect.poll(() => page.title()).toBe("Korvan — logistika — Чаты");
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => page.title()).toBe("Korvan — logistika — Главная");
+});
+
+test("only a view that can stand alone is offered a window of its own", async () => {
+  const page = await openWindow();
+  await page.getByRole("button", { name: "Мои документы" }).click();
+  const item = page.getByRole("menuitem", { name: "Открыть в отдельном окне" });
+  await page.getByRole("button", { name: "Вкладка: Мои документы" }).click({ button: "right" });
+  expect(await item.isDisabled()).toBe(true);
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Вкладка: Главная" }).click({ button: "right" });
+  expect(await item.isDisabled()).toBe(false);
+});
+
 test("while a switch runs the old screens take no input; a failed one gives them back", async () => {
   const page = await openWindow({ switchGroup: { pending: true } });
   await page.getByRole("button", { name: /logistika · anna@example.org/ }).click();

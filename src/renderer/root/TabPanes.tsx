@@ -25,7 +25,7 @@ export function TabPanes({
   const ref = useRef<HTMLElement>(null);
   const activeView = tabs.find(({ id }) => id === activeTabId)?.view.name;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another screen is shown
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another screen is shown, or the screens take input again
   useEffect(() => {
     const panes = ref.current;
     const pane = panes?.querySelector<HTMLElement>(":scope > :not([hidden])");
@@ -33,7 +33,7 @@ export function TabPanes({
     // What led here is hidden or gone, and the keys would start again from the top of the window.
     const isLost = focused === document.body || panes?.contains(focused);
     if (isLost && !pane?.contains(focused)) pane?.focus();
-  }, [activeTabId, activeView]);
+  }, [activeTabId, activeView, isSwitching]);
 
   useEffect(() => {
     if (!isSwitching) return;
