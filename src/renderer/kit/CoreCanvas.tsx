@@ -1,5 +1,5 @@
 import { type CSSProperties, useEffect, useRef } from "react";
-import { drawCore } from "./drawCore.ts";
+import { createCore } from "./createCore.ts";
 
 type Props = {
   /** Side of the drawing; the box is as large unless `style` says otherwise. */
@@ -23,20 +23,17 @@ export function CoreCanvas({ size = 460, scale = 2, intensity = 1, rampMs = 0, c
     // More than four device pixels to one of the page cost much and show nothing.
     const ratio = Math.min(window.devicePixelRatio, 2);
     canvas.width = canvas.height = Math.floor(size * ratio);
-    context.scale(ratio, ratio);
+    const paint = createCore(context, size, scale, ratio);
 
-    // One lit picture for those who asked their system for less motion.
-    const isStill = matchMedia("(prefers-reduced-motion: reduce)").matches;
     const startedAt = performance.now();
     let frame = 0;
     let isOnScreen = true;
 
     const draw = (now: number) => {
       const elapsedMs = Math.max(0, now - startedAt);
-      const isRising = rampMs > 0 && !isStill;
-      const lit = isRising ? 0.5 - 0.5 * Math.cos(Math.PI * Math.min(1, elapsedMs / rampMs)) : 1;
-      drawCore(context, { size, scale, intensity: intensity * lit, seconds: elapsedMs / 1000 });
-      if (!isStill) frame = requestAnimationFrame(draw);
+      const lit = rampMs > 0 ? 0.5 - 0.5 * Math.cos(Math.PI * Math.min(1, elapsedMs / rampMs)) : 1;
+      paint(intensity * lit, elapsedMs / 1000);
+      frame = requestAnimationFrame(draw);
     };
     const drawWhileSeen = () => {
       cancelAnimationFrame(frame);

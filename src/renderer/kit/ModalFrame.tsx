@@ -124,8 +124,6 @@ export function ModalFrame({
         {onSubmit ? (
           <form
             className="modal-form"
-            // What was typed is checked by the command that receives it, in the application's own words.
-            noValidate
             onSubmit={(event) => {
               event.preventDefault();
               onSubmit();

@@ -27,7 +27,8 @@ function copyStateRules() {
     const rules = [...sheet.cssRules].filter((rule) => rule instanceof CSSStyleRule);
     for (const rule of rules) {
       const selector = rule.selectorText
-        .replace(/:(hover|active|focus-visible)/g, ".state-$1")
+        // The parts of a scroll bar have states too, but take no class.
+        .replace(/(?<!::[\w-]+):(hover|active|focus-visible)/g, ".state-$1")
         .replace(/:focus(?![-\w])/g, ".state-focus-visible");
       if (selector !== rule.selectorText) {
         // Right behind the original, so that later rules win as they do in the application.

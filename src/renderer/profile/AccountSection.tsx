@@ -1,7 +1,9 @@
 import { useState } from "react";
 import type { ServiceUser } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
+import { DoneLine } from "../kit/controls/DoneLine.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { Fact, Facts } from "../kit/Facts.tsx";
 import { formatRuDate } from "../lib/format.ts";
 import { type AccountFields, AccountForm } from "./AccountForm.tsx";
 import { ProfileSection } from "./ProfileSection.tsx";
@@ -48,23 +50,14 @@ function Account({ user, onSaved }: { user: ServiceUser; onSaved: Props["onSaved
   }
   return (
     <>
-      <dl className="profile-facts">
-        <dt>Имя</dt>
-        <dd>{user.name || "—"}</dd>
-        <dt>Email</dt>
-        <dd>{user.email || "—"}</dd>
-        <dt>Роль</dt>
-        <dd>{roleLabel(user)}</dd>
-        <dt>Статус</dt>
-        <dd>{user.is_active ? "Активен" : "Отключён"}</dd>
-        <dt>Дата регистрации</dt>
-        <dd className="tabular">{formatRuDate(user.created) || "—"}</dd>
-      </dl>
-      {isSaved && (
-        <p className="profile-done" role="status">
-          Сохранено
-        </p>
-      )}
+      <Facts>
+        <Fact name="Имя">{user.name || "—"}</Fact>
+        <Fact name="Email">{user.email || "—"}</Fact>
+        <Fact name="Роль">{roleLabel(user)}</Fact>
+        <Fact name="Статус">{user.is_active ? "Активен" : "Отключён"}</Fact>
+        <Fact name="Дата регистрации">{formatRuDate(user.created) || "—"}</Fact>
+      </Facts>
+      {isSaved && <DoneLine>Сохранено</DoneLine>}
       <Button
         // The focus comes back from the closed form.
         autoFocus={isEditing === false}

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { Fact, Facts } from "../kit/Facts.tsx";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { copyText } from "../lib/copyText.ts";
@@ -25,10 +26,9 @@ export function ApiKeySection() {
 
   return (
     <ProfileSection title="API ключи" subtitle={describeState(hasActiveKey, listError)}>
-      <dl className="profile-facts">
-        <dt>Персональный токен</dt>
-        <dd>Используется для вызова REST API из скриптов</dd>
-      </dl>
+      <Facts>
+        <Fact name="Персональный токен">Используется для вызова REST API из скриптов</Fact>
+      </Facts>
       {listError && <ErrorLine>{listError}</ErrorLine>}
       {error && <ErrorLine>{error}</ErrorLine>}
       {newKey && (

@@ -63,7 +63,12 @@ export function FactsSection() {
                   </td>
                   <td className="tabular">{formatRuDate(fact.updated_at) || "—"}</td>
                   <td>
-                    <Button tone="ghost" disabled={isDeleting} onClick={() => setDoomedFact(fact)}>
+                    <Button
+                      tone="ghost-danger"
+                      small
+                      disabled={isDeleting}
+                      onClick={() => setDoomedFact(fact)}
+                    >
                       Удалить
                     </Button>
                   </td>

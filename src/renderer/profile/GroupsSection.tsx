@@ -28,7 +28,7 @@ export function GroupsSection({ groups, onRelogin }: Props) {
                 <td>{group.is_active && <Badge tone="success">Активна</Badge>}</td>
                 <td>
                   {group.is_active && (
-                    <Button tone="ghost" onClick={() => onRelogin(group)}>
+                    <Button tone="ghost" small onClick={() => onRelogin(group)}>
                       Сменить вход
                     </Button>
                   )}

@@ -1,5 +1,7 @@
 import { useState } from "react";
 import { Button } from "../kit/controls/Button.tsx";
+import { DoneLine } from "../kit/controls/DoneLine.tsx";
+import { Fact, Facts } from "../kit/Facts.tsx";
 import { useFields } from "../kit/hooks/useFields.ts";
 import { PasswordForm } from "./PasswordForm.tsx";
 import { ProfileSection } from "./ProfileSection.tsx";
@@ -22,15 +24,10 @@ export function PasswordSection() {
         <PasswordForm fields={fields} onDone={finish} onCancel={() => setIsOpen(false)} />
       ) : (
         <>
-          {isChanged && (
-            <p className="profile-done" role="status">
-              Пароль успешно изменён!
-            </p>
-          )}
-          <dl className="profile-facts">
-            <dt>Пароль</dt>
-            <dd>••••••••</dd>
-          </dl>
+          {isChanged && <DoneLine>Пароль успешно изменён!</DoneLine>}
+          <Facts>
+            <Fact name="Пароль">••••••••</Fact>
+          </Facts>
           <Button
             // The focus comes back from the closed form.
             autoFocus={isOpen === false}

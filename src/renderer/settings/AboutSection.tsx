@@ -1,10 +1,10 @@
 import { Badge } from "../kit/controls/Badge.tsx";
+import { Fact, Facts } from "../kit/Facts.tsx";
 import { SettingsSection } from "../kit/SettingsSection.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { formatRuDateTime } from "../lib/format.ts";
 import { formatUpdateVersion } from "../lib/formatUpdateVersion.ts";
-import { Fact, Facts } from "./Facts.tsx";
 
 const PLATFORM_LABELS: Record<string, string> = { linux: "Linux", win32: "Windows", darwin: "macOS" };
 const ARCH_LABELS: Record<string, string> = { x64: "64-бит", ia32: "32-бит", arm64: "ARM64" };
@@ -24,12 +24,12 @@ export function AboutSection() {
         <b>Korvan Desktop</b>
       </p>
       <Facts>
-        <Fact name="Версия">
+        <Fact name="Версия:">
           <Badge>{formatUpdateVersion(about.version, about.build)}</Badge>
         </Fact>
-        {builtAt && <Fact name="Собрана">{builtAt}</Fact>}
-        <Fact name="Платформа">{arch ? `${platform} · ${arch}` : platform}</Fact>
-        {about.shellVersion && <Fact name="Chromium">{about.shellVersion}</Fact>}
+        {builtAt && <Fact name="Собрана:">{builtAt}</Fact>}
+        <Fact name="Платформа:">{arch ? `${platform} · ${arch}` : platform}</Fact>
+        {about.shellVersion && <Fact name="Chromium:">{about.shellVersion}</Fact>}
       </Facts>
       <p className="note">
         Настольное приложение информационной системы на основе искусственного интеллекта Korvan.

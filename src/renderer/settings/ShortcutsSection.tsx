@@ -56,7 +56,7 @@ export function ShortcutsSection() {
 
   return (
     <SettingsSection label="Ярлыки">
-      <ul className="shortcuts">
+      <ul>
         <ShortcutRow label={labels.desktop} words={SHORTCUT_WORDS} {...place("desktop", !!desktop?.exists)} />
         <ShortcutRow label={labels.menu} words={SHORTCUT_WORDS} {...place("menu", !!menu?.exists)} />
         {taskbar?.supported ? (

@@ -1,7 +1,7 @@
 import type { SyncSnapshot } from "../../main-domain/commands.ts";
+import { Fact, Facts } from "../kit/Facts.tsx";
 import { formatUtc3Short } from "../lib/format.ts";
 import { humanizeSyncError } from "../lib/humanizeSyncError.ts";
-import { Fact, Facts } from "./Facts.tsx";
 import "./SyncStatus.css";
 
 const SYNC_STATUS_LABELS = { ok: "Успешно", partial: "Частично", error: "Ошибка" };
@@ -12,8 +12,8 @@ export function SyncStatus({ snapshot }: { snapshot: SyncSnapshot }) {
   return (
     <>
       <Facts>
-        <Fact name="Время">{formatUtc3Short(lastSyncAt)}</Fact>
-        <Fact name="Результат">
+        <Fact name="Время:">{formatUtc3Short(lastSyncAt)}</Fact>
+        <Fact name="Результат:">
           <span className={`sync-status ${lastSyncStatus ?? "none"}`}>
             {lastSyncStatus ? SYNC_STATUS_LABELS[lastSyncStatus] : "Ещё не запускалась"}
           </span>

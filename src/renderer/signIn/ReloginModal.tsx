@@ -44,7 +44,7 @@ export function ReloginModal({ group, onDone, onCancel }: Props) {
         и приложение переподключится к группе. Это пригодится, если вы сменили пароль на сайте.
       </p>
       <Field label="Email">
-        <TextInput {...field("email")} type="email" autoFocus />
+        <TextInput {...field("email")} inputMode="email" autoFocus />
       </Field>
       <Field label="Пароль">
         <PasswordField {...field("password")} />

@@ -50,7 +50,7 @@ export function LoginLinkModal({ user, onClose }: Props) {
       onClose={onClose}
       actions={
         <>
-          {link && !isRevoked && (
+          {link && (isBusy || !isRevoked) && (
             <Button tone="ghost-danger" disabled={isBusy} onClick={links.revoke}>
               Аннулировать
             </Button>

@@ -1,4 +1,3 @@
-import { useId } from "react";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
@@ -12,7 +11,6 @@ import { callDomain } from "../lib/desktopBridge.ts";
 type Props = { onDone: () => void; onCancel: () => void };
 
 export function NewUserModal({ onDone, onCancel }: Props) {
-  const formId = useId();
   const { values, field } = useFields({ name: "", email: "", password: "" });
   const { isBusy, error, submit } = useSubmit(async () => {
     await callDomain("users.create", values);
@@ -25,34 +23,26 @@ export function NewUserModal({ onDone, onCancel }: Props) {
       closeOnEscape={false}
       busy={isBusy}
       onClose={onCancel}
+      onSubmit={submit}
       actions={
         <>
           <Button disabled={isBusy} onClick={onCancel}>
             Отмена
           </Button>
-          <Button type="submit" form={formId} tone="accent" busy={isBusy} busyLabel="Создаём…">
+          <Button type="submit" tone="accent" busy={isBusy} busyLabel="Создаём…">
             Создать
           </Button>
         </>
       }
     >
-      <form
-        id={formId}
-        className="user-form"
-        onSubmit={(event) => {
-          event.preventDefault();
-          submit();
-        }}
-      >
-        <Field label="Имя">
-          <TextInput {...field("name")} autoFocus />
-        </Field>
-        <EmailField {...field("email")} />
-        <Field label="Пароль">
-          <PasswordField {...field("password")} autoComplete="new-password" />
-        </Field>
-        {error && <ErrorLine>{error}</ErrorLine>}
-      </form>
+      <Field label="Имя">
+        <TextInput {...field("name")} autoFocus />
+      </Field>
+      <EmailField {...field("email")} />
+      <Field label="Пароль">
+        <PasswordField {...field("password")} autoComplete="new-password" />
+      </Field>
+      {error && <ErrorLine>{error}</ErrorLine>}
     </ModalFrame>
   );
 }

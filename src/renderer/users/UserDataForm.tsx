@@ -1,5 +1,6 @@
 import type { ServiceUser } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
+import { DoneLine } from "../kit/controls/DoneLine.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { EmailField } from "../kit/EmailField.tsx";
@@ -34,11 +35,7 @@ export function UserDataForm({ user, isBusy, isSaved, error, onSave }: Props) {
         <PasswordField {...field("newPassword")} autoComplete="new-password" />
       </Field>
       {error && <ErrorLine>{error}</ErrorLine>}
-      {isSaved && (
-        <p className="saved" role="status">
-          Сохранено
-        </p>
-      )}
+      {isSaved && <DoneLine>Сохранено</DoneLine>}
       <Button type="submit" tone="accent" busy={isBusy} busyLabel="Сохраняем…">
         Сохранить
       </Button>

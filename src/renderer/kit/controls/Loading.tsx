@@ -1,6 +1,6 @@
 import "./ListState.css";
 
-/** The first load of a list: quiet lines where its rows will stand. */
+/** The first load of a list: quiet lines just where its rows will stand. */
 export function Loading({ rows = 3, rowHeight = 44 }: { rows?: number; rowHeight?: number }) {
   return (
     <div className="loading" role="status">

@@ -9,7 +9,7 @@ export function Facts({ children }: { children: ReactNode }) {
 export function Fact({ name, children }: { name: string; children: ReactNode }) {
   return (
     <div>
-      <dt>{name}:</dt>
+      <dt>{name}</dt>
       <dd>{children}</dd>
     </div>
   );
