@@ -32,11 +32,11 @@ type ModalProps = { onClose: () => void; visible?: boolean; open?: boolean; [pro
 
 function screenToCome(title: string) {
   return ({ onHome }: ScreenProps) => (
-    <main className="screen-to-come">
+    <div className="screen-to-come">
       <EmptyState icon="hourglass" action={<Button onClick={onHome}>Ваши группы</Button>}>
         Раздел «{title}» появится в одном из следующих обновлений.
       </EmptyState>
-    </main>
+    </div>
   );
 }
 

@@ -74,9 +74,14 @@ export function createSession(workspace: WorkspaceStore) {
     }
   }
 
+  /** Another group was made active in this window. */
+  async function followSwitch() {
+    findUser(await readGroups());
+  }
+
   return {
-    readGroups,
     signIn,
+    followSwitch,
     start: () => start(),
 
     async enter() {
@@ -106,11 +111,6 @@ export function createSession(workspace: WorkspaceStore) {
       if (groups.length > 0) await signIn();
     },
 
-    /** The hub made another group active. */
-    async followSwitch() {
-      findUser(await readGroups());
-    },
-
     /** Until the window shows the new group, the screens of the old one take no input: it would be lost. */
     async holdScreens(switching: Promise<unknown>) {
       switchesRunning++;
@@ -126,7 +126,7 @@ export function createSession(workspace: WorkspaceStore) {
       const { pinnedGroup, activeGroup } = workspace.get();
       if (group !== activeGroup && !pinnedGroup) {
         await callDomain("switchGroup", group);
-        findUser(await readGroups());
+        await followSwitch();
       }
       return windowGroup(workspace.get()) === group;
     },
