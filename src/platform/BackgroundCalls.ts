@@ -5,7 +5,7 @@ import { parentPort, Worker } from "node:worker_threads";
 // biome-ignore lint/suspicious/noExplicitAny: every function is welcome here, whatever it takes
 type Functions = Record<string, (...args: any[]) => unknown>;
 type Call = { id: number; name: string; args: unknown[] };
-type Answer = { id: number; value: unknown } | { id: number; error: unknown };
+type Answer = { id: number; value: unknown } | { id: number; failure: string };
 type WaitingCall = Call & {
   limitMs: number;
   resolve: (value: never) => void;
@@ -17,6 +17,8 @@ const STARTED = 0;
 const START_LIMIT_MS = 60_000;
 /** Models and files in the memory of an idle worker are worth the moment that a new start takes. */
 const IDLE_LIMIT_MS = 5 * 60_000;
+/** A damaged file can make its reader ask for any amount of memory. */
+const MAX_HEAP_MIB = 1024;
 
 /**
  * Functions that run in a thread or process of their own, so that long computations don't hold up the windows.
@@ -68,7 +70,7 @@ export class BackgroundCalls<Served extends Functions> {
       const call = this.#calls.get(answer.id);
       this.#calls.delete(answer.id);
       this.#watch();
-      if ("error" in answer) call?.reject(answer.error);
+      if ("failure" in answer) call?.reject(new Error(answer.failure));
       else call?.resolve(answer.value as never);
     });
     worker.on("error", (error) => this.#breakDown(worker, error));
@@ -109,7 +111,10 @@ export class BackgroundCalls<Served extends Functions> {
 }
 
 function startProcess(file: URL) {
-  const child = fork(file, { serialization: "advanced" });
+  const child = fork(file, {
+    serialization: "advanced",
+    execArgv: [...process.execArgv, `--max-old-space-size=${MAX_HEAP_MIB}`],
+  });
   child.channel?.unref();
   // In the midst of a computation it would not notice that the application has ended.
   const end = () => child.kill("SIGKILL");
@@ -122,7 +127,8 @@ function startProcess(file: URL) {
 export function serveCalls(functions: Functions) {
   const answer = (answer: Answer, handedOver: ArrayBuffer[] = []) => {
     if (parentPort) parentPort.postMessage(answer, handedOver);
-    else process.send?.(answer);
+    // Without a receiver the application has ended, and this process ends as well.
+    else process.send?.(answer, () => {});
   };
   (parentPort ?? process).on("message", async ({ id, name, args }: Call) => {
     // Calls can arrive together; the answer to one must be on its way before the next computation begins.
@@ -133,7 +139,7 @@ export function serveCalls(functions: Functions) {
       const isFile = value instanceof Uint8Array && value.buffer instanceof ArrayBuffer;
       answer({ id, value }, isFile ? [value.buffer as ArrayBuffer] : []);
     } catch (error) {
-      answer({ id, error });
+      answer({ id, failure: error instanceof Error ? error.message : String(error) });
     }
   });
   answer({ id: STARTED, value: null });

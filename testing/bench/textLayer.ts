@@ -35,10 +35,8 @@ export async function bench(report: Report) {
 }
 
 async function timeOf(file: Uint8Array, options: { physLimit?: number; maxGroups?: number }) {
-  // The reader takes the memory over.
-  const copy = new Uint8Array(file);
   const startedAt = performance.now();
-  await extractPdfTextPagesByPhysical(copy, options);
+  await extractPdfTextPagesByPhysical(file, options);
   return performance.now() - startedAt;
 }
 

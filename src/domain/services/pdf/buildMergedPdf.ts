@@ -34,7 +34,7 @@ const FONT_NAME = "KORVAN+NotoSans-Regular";
 
 /** One PDF of all pages in their order. Recognised lines become invisible text at their places. */
 export async function buildMergedPdf({ pages }: { pages: MergePageSpec[] }) {
-  if (!pages?.length) throw new Error("Merge: нет страниц");
+  if (pages.length === 0) throw new Error("Merge: нет страниц");
   const document = await PDFDocument.create();
   const hasText = pages.some((page) => page.kind === "image" && page.ocrLines?.length);
   const font = hasText ? await embedSearchableFont(document) : null;
@@ -110,18 +110,16 @@ function turnPage(page: PDFPage, rotation = 0) {
 
 type SearchableFont = { font: PDFFont; letters: Set<number> };
 
-/** Null without the font file: pages then go without their text. */
-async function embedSearchableFont(document: PDFDocument): Promise<SearchableFont | null> {
-  const bytes = await notoSansBytes();
-  if (!bytes) return null;
-  document.registerFontkit(fontkit);
-  const font = await document.embedFont(bytes, { subset: true, customName: FONT_NAME });
-  return { font, letters: new Set(font.getCharacterSet()) };
-}
-
 let fontBytes: Uint8Array | null = null;
 
-async function notoSansBytes() {
-  fontBytes ??= await readFile(join(resourcesBase(), "fonts", "NotoSans-Regular.ttf")).catch(() => null);
-  return fontBytes;
+/** Null when the font is missing or damaged: pages are worth having without their text, too. */
+async function embedSearchableFont(document: PDFDocument): Promise<SearchableFont | null> {
+  try {
+    fontBytes ??= await readFile(join(resourcesBase(), "fonts", "NotoSans-Regular.ttf"));
+    document.registerFontkit(fontkit);
+    const font = await document.embedFont(fontBytes, { subset: true, customName: FONT_NAME });
+    return { font, letters: new Set(font.getCharacterSet()) };
+  } catch {
+    return null;
+  }
 }

@@ -98,6 +98,6 @@ test("a file that never lets its reader end fails, and the next one is read", as
   const broken = textLayers.read("extractDocLines", endless);
   const whole = textLayers.read("extractDocLines", fixture("letter.doc"));
 
-  await expect(broken).rejects.toThrow("The file keeps its reader from ending");
+  await expect(broken).rejects.toThrow(expect.objectContaining({ name: "TimeoutError" }));
   expect(await whole).toContain("ДОГОВОР ПОСТАВКИ");
 });

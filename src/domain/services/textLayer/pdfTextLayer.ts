@@ -33,13 +33,13 @@ function isReadable({ length }: Uint8Array) {
   return length > 0 && length <= MAX_FILE_SIZE;
 }
 
-/** The reader takes the memory of the bytes over. */
 async function withDocument<Result>(
   bytes: Uint8Array,
   read: (document: PDFDocumentProxy) => Promise<Result>,
 ) {
   const loading = getDocument({
-    data: bytes,
+    // The reader takes the memory over that it is given.
+    data: new Uint8Array(bytes),
     disableFontFace: true,
     useSystemFonts: false,
     // Formulas inside the document are interpreted, never compiled.

@@ -1,5 +1,5 @@
-import { once } from "node:events";
 import { registerHooks } from "node:module";
+import { serveCalls } from "../../../platform/BackgroundCalls.ts";
 
 // The PDF reader asks for a drawing library, which takes longer to load than the reader and serves no text.
 registerHooks({
@@ -8,6 +8,9 @@ registerHooks({
     return nextResolve(specifier, context);
   },
 });
+
+// The readers complain of every oddity in a file; what matters comes back as an answer.
+Object.assign(console, { log() {}, warn() {}, error() {} });
 
 // Each reader is loaded when the first file of its format comes.
 const EXTRACTORS = {
@@ -28,41 +31,18 @@ export type Extractors = {
   [Name in keyof typeof EXTRACTORS]: Awaited<ReturnType<(typeof EXTRACTORS)[Name]>>;
 };
 
-export type ReaderRequest =
-  /** Loading a reader takes nothing of the time that a file is given. */
-  | { step: "load"; name: keyof Extractors }
-  /** A file given by its size follows on the standard input. */
-  | { step: "read"; name: keyof Extractors; file: string | { sizeBytes: number }; options?: object };
+export type TextLayerProcess = typeof functions;
 
-export type ReaderAnswer = { result?: unknown } | { error: string };
+const functions = {
+  async load(name: keyof Extractors) {
+    await EXTRACTORS[name]();
+  },
 
-process.on("message", async (request: ReaderRequest) => {
-  process.send?.(await answer(request));
-});
-
-async function answer(request: ReaderRequest): Promise<ReaderAnswer> {
-  try {
-    const extract: (file: never, options?: never) => unknown = await EXTRACTORS[request.name]();
-    if (request.step === "load") return {};
-    const file = typeof request.file === "string" ? request.file : await receive(request.file.sizeBytes);
+  async extract(name: keyof Extractors, file: string | Uint8Array, options?: object): Promise<unknown> {
+    const extract: (file: never, options?: never) => unknown = await EXTRACTORS[name]();
     // Whoever asks through TextLayers can only hand over what the extractor takes.
-    return { result: await extract(file as never, request.options as never) };
-  } catch (error) {
-    return { error: error instanceof Error ? error.message : String(error) };
-  }
-}
+    return extract(file as never, options as never);
+  },
+};
 
-async function receive(sizeBytes: number) {
-  const file = new Uint8Array(sizeBytes);
-  let receivedBytes = 0;
-  while (receivedBytes < sizeBytes) {
-    const chunk: Uint8Array | null = process.stdin.read();
-    if (chunk) {
-      file.set(chunk, receivedBytes);
-      receivedBytes += chunk.length;
-    } else {
-      await once(process.stdin, "readable");
-    }
-  }
-  return file;
-}
+serveCalls(functions);
