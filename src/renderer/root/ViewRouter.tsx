@@ -60,7 +60,7 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
     openViewTab,
     onBack: back,
     onHome: home,
-    onOpenChat: () => navigate({ name: "dialogs" }),
+    onOpenChat: navigation.openDialogs,
     onOpenDocuments: sectionOpeners.onOpenDocuments,
   };
   const onOpenDocument = (documentId: number | string) => navigateOnce({ name: "document", documentId });

@@ -40,10 +40,10 @@ export function WorkFrame({ controllers, workspace, appearance, unread, hidden }
       onSwitch: pinnedGroup
         ? undefined
         : () =>
-            session.followSwitch().then(
-              () => navigation.navigate({ name: "dialogs" }),
-              () => {},
-            ),
+            session
+              .followSwitch()
+              .then(navigation.openDialogs)
+              .catch(() => {}),
       onProfileSaved: session.signIn,
       onOpenGraphInfo: () => setOpenModal("graphInfo"),
       onOpenNotifications: () => setOpenModal("notifications"),

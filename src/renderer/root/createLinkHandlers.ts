@@ -33,7 +33,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     if (screen === "documents") navigate({ name: "documents" }, "hub");
     if (screen === "conference") await openConference(id);
     if (screen === "chat") {
-      if (dialogId === null) navigate({ name: "dialogs" });
+      if (dialogId === null) navigation.openDialogs();
       else await navigation.openDialogRef(dialogId);
     }
   }

@@ -78,6 +78,7 @@ export function createNavigation(workspace: WorkspaceStore) {
     navigateOnce,
     openViewTab,
     thenInSameGroup,
+    openDialogs: () => navigate({ name: "dialogs" }),
 
     dropPrefill: (tabId: string) =>
       changeTabs((state) => {
