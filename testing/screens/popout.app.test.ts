@@ -12,6 +12,11 @@ test("a window of its own stays with its group and brings its tab back to it", a
   const popout = await opening;
   await popout.getByText("Дмитрий Соколов").waitFor();
 
+  await page.getByRole("button", { name: "Настройки" }).click();
+  await page.getByRole("radio", { name: /Тёмная/ }).check({ force: true });
+  await expect.poll(() => popout.locator("html").getAttribute("data-theme")).toBe("dark");
+  await page.keyboard.press("Escape");
+
   const other = {
     link: `${service.origin}/g/logistika`,
     email: "anna@example.org",

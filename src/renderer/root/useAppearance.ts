@@ -7,6 +7,7 @@ export type Theme = Answer<"theme.get">["theme"];
 export type TextSize = Answer<"textSize.get">["textSize"];
 type Look = { theme?: Theme; textSize?: TextSize };
 
+const LAST_LOOK_KEY = "korvan_last_look";
 const DARK_SYSTEM = matchMedia("(prefers-color-scheme: dark)");
 
 /** Theme and text size of the page, as the user chose them. */
@@ -21,10 +22,19 @@ export function useAppearance() {
     callDomain("textSize.get", {}).then(take, () => {});
   }, []);
 
+  useEffect(() => {
+    // Heard only from the other windows: a choice made in one counts in all.
+    const follow = ({ key, newValue }: StorageEvent) => {
+      if (key === LAST_LOOK_KEY && newValue) setLook(JSON.parse(newValue));
+    };
+    addEventListener("storage", follow);
+    return () => removeEventListener("storage", follow);
+  }, []);
+
   useLayoutEffect(() => {
     if (textSize) document.documentElement.dataset.textSize = textSize;
     // The stored choice comes late at a cold start, so the page begins with the look of the last one.
-    if (theme && textSize) writeLocal("korvan_last_look", JSON.stringify(look));
+    if (theme && textSize) writeLocal(LAST_LOOK_KEY, JSON.stringify(look));
   }, [look, theme, textSize]);
 
   useLayoutEffect(() => {
