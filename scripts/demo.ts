@@ -25,7 +25,7 @@ The group «Отдел продаж» is connected. A second one waits to be con
   e-mail    ${account.email}
   password  ${account.password}
 `);
-  const application = spawn(process.execPath, [join(root, "shell/start.ts"), ...args], {
+  const application = spawn(process.execPath, [join(root, "shell/start.mjs"), ...args], {
     stdio: "inherit",
     env: {
       ...process.env,

@@ -13,7 +13,7 @@ const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
   async start(args) {
     installBrowser();
     buildWhenChanged();
-    await run(process.execPath, ["shell/start.ts", ...args]);
+    await run(process.execPath, ["shell/start.mjs", ...args]);
   },
 
   async demo(args) {

@@ -14,6 +14,7 @@ import type { DevToolsSession, EventParams, Params } from "./DevToolsPipe.ts";
 import { Events } from "./Events.ts";
 import { type DescribedMenu, menuEntries } from "./menuEntries.ts";
 import { openFileDialog } from "./openFileDialog.ts";
+import type { PageColor } from "./PageColor.ts";
 import { type Answer, PageLink } from "./PageLink.ts";
 import type { PageMessage, PageNotice } from "./page/messages.ts";
 import { PAGE_ORIGIN, type PageFiles } from "./pageFiles.ts";
@@ -28,6 +29,7 @@ export type WindowServices = {
   menuBar: () => DescribedMenu;
   onMessage: (message: PageMessage, pageId: number, answer: Answer) => void;
   onPointer: (point: Point) => void;
+  pageColor: PageColor;
   /** The page refused to let its window close. */
   onStay: () => void;
   hasClipboardText: () => Promise<boolean>;
@@ -37,6 +39,7 @@ export type WindowServices = {
 type Tab = { session: DevToolsSession; targetId: string; windowId: number; link: PageLink };
 type State = "normal" | "minimized" | "maximized" | "fullscreen";
 type Placement = { bounds: Bounds; state: State };
+type WindowBounds = Params<"Browser.setWindowBounds">["bounds"];
 
 /** A page that neither closes nor refuses within this time hangs. */
 const CLOSE_LIMIT_MS = 3000;
@@ -59,12 +62,14 @@ export class AppWindow implements DesktopWindow {
   readonly pageId: number;
   readonly #services: WindowServices;
   readonly #events = new Events<WindowEvents>();
-  readonly #title: string;
   #tab: Tab | null = null;
   #waiting: ((tab: Tab) => void)[] = [];
   #isDestroyed = false;
   #placement: Placement;
   #normalBounds: Bounds;
+  readonly #title: string;
+  readonly #firstPlace: WindowBounds;
+  #hasFirstPlace = false;
   #hasFocus = false;
   #settling: NodeJS.Timeout | undefined;
   #closing: NodeJS.Timeout | undefined;
@@ -77,12 +82,11 @@ export class AppWindow implements DesktopWindow {
     this.id = id;
     this.pageId = id;
     this.#services = services;
-    this.#title = options.title;
     const { x: left, y: top, width, height } = options;
     this.#normalBounds = { x: left ?? 0, y: top ?? 0, width, height };
     this.#placement = { bounds: this.#normalBounds, state: "normal" };
-    const place = left === undefined || top === undefined ? {} : { left, top };
-    this.#whenOpen((tab) => this.#setWindow(tab, { width, height, ...place }));
+    this.#title = options.title;
+    this.#firstPlace = { width, height, ...(left === undefined || top === undefined ? {} : { left, top }) };
   }
 
   /** The browser shows the window. */
@@ -104,22 +108,16 @@ export class AppWindow implements DesktopWindow {
     session.on("Page.windowOpen", ({ url }) => {
       if (url !== "about:blank") this.#events.emit("window-requested", { url });
     });
-    // Until its own page comes, the window is empty in the colour of the system's theme.
-    const title = JSON.stringify(this.#title);
-    session.post("Runtime.evaluate", {
-      expression: `document.title = ${title}; document.documentElement.style.colorScheme = "light dark"`,
+    session.post("Runtime.evaluate", { expression: `document.title = ${JSON.stringify(this.#title)}` });
+    session.post("Page.enable");
+    session.post("Runtime.enable");
+    session.post("Runtime.addBinding", { name: BINDING, executionContextName: SHELL_WORLD });
+    session.post("Fetch.enable", {
+      patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }],
     });
-    // A navigation holds back what was not answered before it, so everything waits for the answers.
-    const [{ windowId }] = await Promise.all([
-      browser.pipe.browser.call("Browser.getWindowForTarget", { targetId }),
-      session.call("Page.enable"),
-      session.call("Runtime.enable"),
-      session.call("Runtime.addBinding", { name: BINDING, executionContextName: SHELL_WORLD }),
-      session.call("Fetch.enable", {
-        patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }],
-      }),
-    ]);
+    const { windowId, bounds } = await browser.pipe.browser.call("Browser.getWindowForTarget", { targetId });
     this.#tab = { session, targetId, windowId, link };
+    this.#takeFirstPlace(this.#tab, bounds.windowState);
     for (const action of this.#waiting.splice(0)) action(this.#tab);
   }
 
@@ -250,11 +248,9 @@ export class AppWindow implements DesktopWindow {
 
   async #navigate({ session }: Tab, address: string) {
     const { origin } = new URL(address);
-    await Promise.all(
-      pageScripts(origin, this.#services.bridgeScript()).map((script) =>
-        session.call("Page.addScriptToEvaluateOnNewDocument", script),
-      ),
-    );
+    const scripts = pageScripts(origin, this.#services.bridgeScript());
+    // The page answers in order, and a navigation would hold back whatever it has not answered yet.
+    await Promise.all(scripts.map((script) => session.call("Page.addScriptToEvaluateOnNewDocument", script)));
     const { errorText } = await session.call("Page.navigate", { url: address });
     if (errorText) throw new Error(`${address}: ${errorText}`);
   }
@@ -272,6 +268,9 @@ export class AppWindow implements DesktopWindow {
         // There is no way back to the blank page that the browser opened first.
         tab.session.post("Page.resetNavigationHistory");
         this.#events.emit("page-loaded", undefined);
+        break;
+      case "color":
+        this.#services.pageColor.set(notice.color);
         break;
       case "moved":
         this.#readPlacement(tab);
@@ -344,7 +343,15 @@ export class AppWindow implements DesktopWindow {
     this.#whenOpen((tab) => this.#setWindow(tab, { windowState: state }));
   }
 
-  #setWindow(tab: Tab, bounds: Params<"Browser.setWindowBounds">["bounds"]) {
+  /** The browser opens a window in the state of the one closed last, and only a normal one takes a size. */
+  #takeFirstPlace(tab: Tab, state?: State) {
+    if (state === "normal") {
+      this.#hasFirstPlace = true;
+      this.#setWindow(tab, this.#firstPlace);
+    } else if (this.#placement.state === "normal") this.#setWindow(tab, { windowState: "normal" });
+  }
+
+  #setWindow(tab: Tab, bounds: WindowBounds) {
     const { pipe } = this.#services.browser;
     pipe.browser.post("Browser.setWindowBounds", { windowId: tab.windowId, bounds });
     clearTimeout(this.#settling);
@@ -354,14 +361,18 @@ export class AppWindow implements DesktopWindow {
     }, SETTLE_MS);
   }
 
-  async #readPlacement({ windowId }: Tab) {
+  async #readPlacement(tab: Tab) {
     if (this.#settling) return;
     try {
       const { bounds } = await this.#services.browser.pipe.browser.call("Browser.getWindowBounds", {
-        windowId,
+        windowId: tab.windowId,
       });
       if (this.#settling || this.#isDestroyed) return;
       const { left: x = 0, top: y = 0, width = 0, height = 0, windowState: state = "normal" } = bounds;
+      if (!this.#hasFirstPlace && state === "normal") {
+        this.#takeFirstPlace(tab, state);
+        return;
+      }
       this.#setPlacement({ bounds: { x, y, width, height }, state });
     } catch {
       // The window has gone meanwhile.

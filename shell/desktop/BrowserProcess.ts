@@ -1,11 +1,14 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { setTimeout as sleep } from "node:timers/promises";
+import type { WindowOptions } from "./DesktopShell.ts";
 import { DevToolsPipe, type DevToolsSession } from "./DevToolsPipe.ts";
 
 export type BrowserOptions = {
   program: string;
   profileFolder: string;
   isHeadless: boolean;
+  /** Of the first window until its page is drawn; without it the system's theme decides. */
+  pageColor?: string;
   switches?: readonly string[];
 };
 
@@ -16,6 +19,9 @@ export type BrowserTab = {
   closed: Promise<void>;
 };
 
+/** Without x and y the desktop chooses where. */
+type Place = Omit<WindowOptions, "title">;
+
 type Crash = { targetId: string; status: string; errorCode: number };
 
 const START_LIMIT_MS = 30_000;
@@ -23,9 +29,6 @@ const OPEN_LIMIT_MS = 30_000;
 /** A page that takes longer to open a window for us is busy or dead. */
 const HELP_LIMIT_MS = 2_000;
 const CLOSE_LIMIT_MS = 2_000;
-
-/** In the colour of the system's theme. */
-const EMPTY_PAGE = `data:text/html,${encodeURIComponent('<meta name="color-scheme" content="light dark">')}`;
 
 const SWITCHES = [
   "--no-first-run",
@@ -99,11 +102,11 @@ export class BrowserProcess {
     return browser;
   }
 
-  /** Opens an empty window. */
-  async openWindow() {
+  /** Opens an empty window. The first one comes where the last one of the run before was. */
+  async openWindow(place: Place) {
     const first = this.#firstTab;
     this.#firstTab = null;
-    const tab = await (first ?? this.#openFromWindow() ?? this.#openFromProgram());
+    const tab = await (first ?? this.#openFromWindow(place) ?? this.#openFromProgram());
     this.#windows.add(tab);
     tab.closed.then(() => this.#windows.delete(tab));
     return tab;
@@ -133,7 +136,7 @@ export class BrowserProcess {
    * A window opened by a script of another one comes ten times faster than one that the program opens. Null when
    * there is none to ask.
    */
-  #openFromWindow() {
+  #openFromWindow(place: Place) {
     const [opener] = this.#windows;
     if (!opener || this.#options.isHeadless || this.#expected.has(opener.targetId)) return null;
     const { session, targetId } = opener;
@@ -146,7 +149,7 @@ export class BrowserProcess {
         clearTimeout(limit);
         resolve(tab);
       });
-      openByScript(session, targetId).catch(() => {});
+      openByScript(session, targetId, place).catch(() => {});
     });
   }
 
@@ -179,7 +182,10 @@ export class BrowserProcess {
         resolve(opened);
       });
     });
-    return { url: EMPTY_PAGE + mark, tab };
+    const { pageColor = "Canvas" } = this.#options;
+    // What stands behind the question mark does not count for the name under which the browser keeps the place.
+    const page = `<!--?--><html style="color-scheme: light dark; background: ${pageColor}"><title>Korvan</title>`;
+    return { url: `data:text/html,${encodeURI(page)}${mark}`, tab };
   }
 
   async #watchTabs() {
@@ -231,10 +237,11 @@ export class BrowserProcess {
 }
 
 /** In a world of its own, because the pages' `window.open` does not open windows. */
-async function openByScript(session: DevToolsSession, frameId: string) {
+async function openByScript(session: DevToolsSession, frameId: string, { x, y, width, height }: Place) {
   const { executionContextId } = await session.call("Page.createIsolatedWorld", { frameId });
+  const place = x === undefined || y === undefined ? "" : `,left=${x},top=${y}`;
   await session.call("Runtime.evaluate", {
-    expression: 'void open("about:blank", "", "popup,noopener")',
+    expression: `void open("about:blank", "", "popup,noopener,width=${width},height=${height}${place}")`,
     contextId: executionContextId,
     userGesture: true,
   });

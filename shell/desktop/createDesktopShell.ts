@@ -11,6 +11,7 @@ import { findFolder } from "./folders.ts";
 import { openExternal, registerUrlScheme } from "./links.ts";
 import { menuEntries } from "./menuEntries.ts";
 import { showBlockingMessageBox, showMessageBox } from "./messageBox.ts";
+import { PageColor } from "./PageColor.ts";
 import { PAGE_ORIGIN, PageFiles } from "./pageFiles.ts";
 import { freeProfileFolder, makeProfileFolder } from "./profileFolder.ts";
 import { createSingleInstanceLock } from "./singleInstance.ts";
@@ -75,10 +76,12 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     const profileFolder = makeProfileFolder(join(userDataFolder, "browser"));
     const freed = freeProfileFolder(profileFolder);
     if (freed) await freed;
+    const pageColor = new PageColor(profileFolder);
     const browser = await BrowserProcess.start({
       program,
       profileFolder,
       isHeadless,
+      pageColor: pageColor.get(),
       switches: [...switches, ...(process.env.KORVAN_BROWSER_SWITCHES?.split(" ") ?? [])],
     });
     // Answered before any window loads its page, which tells the version.
@@ -104,6 +107,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
         bridgeScript: options.bridgeScript,
         menuBar: () => menuBar,
         onMessage: (message, pageId, answer) => channels.receive(message, pageId, answer),
+        pageColor,
         onPointer: (point) => {
           pointer = point;
         },
@@ -199,7 +203,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       const window = new AppWindow(lastWindowId, windowOptions, services);
       windows.push(window);
       browser
-        .openWindow()
+        .openWindow(windowOptions)
         .then((tab) => {
           tab.closed.then(() => forget(window));
           readDisplay(tab).catch((error) => console.error("[desktop] size of the display unknown:", error));

@@ -8,11 +8,12 @@ export type ButtonBox = MessageBox & { button: string };
 /** Nobody needs longer to read a few words, and no forgotten box keeps a process for ever. */
 const BLOCKING_LIMIT_MS = 10 * 60 * 1000;
 const WIDTH = 440;
+const USUAL_HEIGHT = 160;
 
 /** Resolves when the user has closed the box. */
 export async function showMessageBox(browser: BrowserProcess, box: ButtonBox) {
   const { pipe } = browser;
-  const { session, targetId, closed } = await browser.openWindow();
+  const { session, targetId, closed } = await browser.openWindow({ width: WIDTH, height: USUAL_HEIGHT });
   await session.call("Page.navigate", {
     url: `data:text/html;charset=utf-8,${encodeURIComponent(messagePage(box))}`,
   });

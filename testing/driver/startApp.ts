@@ -72,7 +72,7 @@ export async function launchApp({ display = "none", env, args = [], homeFolder, 
   if (existsSync(portFile)) rmSync(portFile);
   const screen = display === "virtual" ? await startDisplay() : display === "none" ? null : display;
 
-  const child = spawn(process.execPath, [program ?? join(ROOT, "shell/start.ts"), ...args], {
+  const child = spawn(process.execPath, [program ?? join(ROOT, "shell/start.mjs"), ...args], {
     env: {
       ...process.env,
       HOME: home,

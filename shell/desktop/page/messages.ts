@@ -24,6 +24,7 @@ export type ShellMessage =
 export type PageNotice =
   | { kind: "ready" }
   | { kind: "loaded" }
+  | { kind: "color"; color: string }
   /** Size, place or state of the window may have changed. */
   | { kind: "moved" }
   | { kind: "focus"; hasFocus: boolean }

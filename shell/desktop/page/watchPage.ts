@@ -48,7 +48,15 @@ export function watchPage(postText: (text: string) => void, menuMaker: typeof ma
     );
   }
 
-  addEventListener("load", () => post({ kind: "loaded" }), { once: true });
+  const tellColor = () => {
+    post({ kind: "color", color: getComputedStyle(document.body).backgroundColor });
+  };
+  addEventListener("load", () => {
+    post({ kind: "loaded" });
+    tellColor();
+    // A page that changes its theme says so on its root.
+    new MutationObserver(tellColor).observe(document.documentElement, { attributes: true });
+  });
   addEventListener("focus", () => post({ kind: "focus", hasFocus: true }));
   addEventListener("blur", () => post({ kind: "focus", hasFocus: false }));
   addEventListener("resize", () => post({ kind: "moved" }));
