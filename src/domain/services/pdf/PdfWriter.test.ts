@@ -141,4 +141,8 @@ test("a new title leaves the rest of the file's properties alone", async () => {
   const { info } = await (await getDocument({ data: titled, verbosity: 0 }).promise).getMetadata();
   expect(info).toMatchObject({ Title: "Акт: приёмка/сдача", Author: "Канцелярия", Producer: "Сканер" });
   await expect(pdfWriter.writeTitle(fixture("ownerPassword.pdf"), "Акт")).rejects.toThrow("файл защищён");
+
+  source.context.register(source.context.obj({ Type: "Sig", ByteRange: [0, 10, 20, 30] }));
+  const signed = await source.save({ useObjectStreams: false });
+  await expect(pdfWriter.writeTitle(signed, "Акт")).rejects.toThrow("файл подписан");
 });

@@ -23,7 +23,7 @@ export class PdfWriter {
     return this.#thread.call(readingLimitMs(bytes), "countPages", bytes).catch(explainTimeout);
   }
 
-  /** The same file with another title; all its other properties stay. Fails for protected files. */
+  /** The same file with another title; all its other properties stay. Fails for protected and signed files. */
   async writeTitle(bytes: Uint8Array, title: string) {
     return this.#thread.call(readingLimitMs(bytes), "writeTitle", bytes, title).catch(explainTimeout);
   }

@@ -13,9 +13,14 @@ export async function loadPdf(bytes: Uint8Array) {
     });
     if (document.getPageCount() > 0) return document;
   } catch (error) {
-    // The entry that announces the protection is itself never encrypted or compressed.
-    const isProtected = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes("/Encrypt");
-    throw new Error(isProtected ? "файл защищён паролем" : "файл повреждён или это не PDF", { cause: error });
+    throw new Error(mentions(bytes, "/Encrypt") ? "файл защищён паролем" : "файл повреждён или это не PDF", {
+      cause: error,
+    });
   }
   throw new Error("в файле нет страниц");
+}
+
+/** Whether a file has an entry of this name; only for those that are never encrypted or compressed. */
+export function mentions(bytes: Uint8Array, name: "/Encrypt" | "/ByteRange") {
+  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(name);
 }
