@@ -32,6 +32,17 @@ test("a box within a larger one is dropped", () => {
   expect(dbPostprocess(ring).boxes).toHaveLength(1);
 });
 
+test.each([
+  {
+    text: "a sinking line",
+    map: mapFrom("9".repeat(40) + "0".repeat(40), "9".repeat(80), "0".repeat(40) + "9".repeat(40)),
+    slope: 0.019,
+  },
+  { text: "a word with a capital letter", map: mapFrom("99000000", "99999999", "99999999"), slope: 0 },
+])("$text has the slope $slope", ({ map, slope }) => {
+  expect(dbPostprocess(map).slope).toBeCloseTo(slope, 3);
+});
+
 const box = (left: number, top: number, right: number, bottom: number): DetectionBox => ({
   ...{ left, top, right, bottom },
   score: 0.8,

@@ -9,6 +9,8 @@ const DET_BOX_THRESH = 0.5;
 const DET_MIN_AREA = 8;
 const DET_UNCLIP_RATIO = 1.6;
 const PAD_V_CAP_FRAC = 0.35;
+/** So many times its thickness a line is at least long. */
+const LINE_LENGTH = 20;
 
 /**
  * The boxes around connected text, grown to where the letters really end; they may reach past the map.
@@ -92,11 +94,14 @@ function findComponents({ probabilities, width, height }: ProbabilityMap) {
   return components;
 }
 
-/** The one slope that fits the cells of all components best; long lines count most. */
+/** The one slope that fits the cells of all lines best. */
 function slopeOf(components: Component[]) {
   let covariance = 0;
   let variance = 0;
-  for (const { cells, x, y, xx, xy } of components) {
+  for (const { minX, maxX, cells, x, y, xx, xy } of components) {
+    // A single word can seem to slant because of its capital letter.
+    const thickness = cells / (maxX - minX + 1);
+    if (maxX - minX < LINE_LENGTH * thickness) continue;
     covariance += xy - (x * y) / cells;
     variance += xx - (x * x) / cells;
   }
