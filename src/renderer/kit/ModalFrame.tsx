@@ -74,9 +74,10 @@ export function ModalFrame({
     onClose();
   });
 
-  // A button that disables itself loses the focus, and Tab would lead on behind the dialog.
+  // A button that disables itself loses the focus, and Tab would lead on behind the dialog. Of several dialogs each
+  // takes the focus in turn, the one on top last.
   useWindowKey("Tab", (event) => {
-    if (document.activeElement !== document.body || !isShown()) return;
+    if (event.target !== document.body || !isShown()) return;
     event.preventDefault();
     boxRef.current?.focus();
   });

@@ -27,7 +27,7 @@ function Identity({ user }: { user: ServiceUser }) {
       <Avatar initials={initialsOf(user)} size={56} />
       <div className="identity-text">
         <b>{user.name || "Без имени"}</b>
-        <span className="note tabular">
+        <span className="note">
           {[user.email, since && `В системе с ${since}`].filter(Boolean).join(" · ")}
         </span>
       </div>

@@ -80,7 +80,7 @@ export function LoginLinkModal({ user, onClose }: Props) {
           />
         </Field>
       )}
-      {isBusy && !link && <p className="note">Создаём ссылку…</p>}
+      {isBusy && !link && <p className="link-to-come note">Создаём ссылку…</p>}
       {link?.url && (
         <Field label="URL для входа" hint={link.expires_at && `Истекает: ${formatRuDate(link.expires_at)}`}>
           <div className="link-url">

@@ -14,11 +14,11 @@ export function UserRow({ user, isSelf, onEdit }: Props) {
       <Avatar name={name} email={email} size={36} />
       <span className="user-text">
         <span className="user-name">
-          <b className="ellipsis">{name || "Без имени"}</b>
+          <b>{name || "Без имени"}</b>
           {isSelf && <Badge tone="success">это вы</Badge>}
           {!is_active && <Badge tone="warning">отключён</Badge>}
         </span>
-        <span className="note ellipsis tabular">
+        <span className="note">
           {[email, created && `с ${formatRuDate(created)}`].filter(Boolean).join(" · ")}
         </span>
       </span>
