@@ -11,6 +11,7 @@ import { Badge, CountBadge } from "../kit/controls/Badge.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { Checkbox } from "../kit/controls/Checkbox.tsx";
 import { Chip } from "../kit/controls/Chip.tsx";
+import { DoneLine } from "../kit/controls/DoneLine.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, Select, TextArea, TextInput } from "../kit/controls/Field.tsx";
@@ -19,6 +20,7 @@ import { Loading } from "../kit/controls/Loading.tsx";
 import { Notice } from "../kit/controls/Notice.tsx";
 import { ProgressBar } from "../kit/controls/ProgressBar.tsx";
 import { RadioCard } from "../kit/controls/RadioCard.tsx";
+import { Fact, Facts } from "../kit/Facts.tsx";
 import { GroupExplainer } from "../kit/GroupExplainer.tsx";
 import { Icon, type IconName } from "../kit/Icon.tsx";
 import { ICON_PATHS } from "../kit/iconPaths.ts";
@@ -286,6 +288,11 @@ function Words() {
         </Notice>
       ))}
       <ErrorLine>Неверный email или пароль — войдите в группу заново</ErrorLine>
+      <DoneLine>Пароль успешно изменён!</DoneLine>
+      <Facts>
+        <Fact name="Роль">Юрист</Fact>
+        <Fact name="Дата регистрации">05.02.2024</Fact>
+      </Facts>
       <ProgressBar label="Загрузка обновления" value={0.62} />
       <ProgressBar label="Проверяем вход" value={null} />
       <div className="kit-paper">

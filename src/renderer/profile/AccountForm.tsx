@@ -1,6 +1,7 @@
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
+import { Form } from "../kit/controls/Form.tsx";
 import { EmailField } from "../kit/EmailField.tsx";
 import { useFields } from "../kit/hooks/useFields.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
@@ -18,19 +19,14 @@ export function AccountForm({ name, email, onSaved, onCancel }: Props) {
   });
 
   return (
-    <form
-      onSubmit={(event) => {
-        event.preventDefault();
-        submit();
-      }}
-    >
+    <Form onSubmit={submit}>
       <h3>Имя и email</h3>
       <Field label="Имя">
         <TextInput {...field("name")} placeholder="Анна Иванова" autoFocus />
       </Field>
       <EmailField {...field("email")} />
       {error && <ErrorLine>{error}</ErrorLine>}
-      <div className="profile-actions">
+      <div className="row">
         <Button type="submit" tone="accent" busy={isBusy} busyLabel="Сохраняем…">
           Сохранить
         </Button>
@@ -38,6 +34,6 @@ export function AccountForm({ name, email, onSaved, onCancel }: Props) {
           Отмена
         </Button>
       </div>
-    </form>
+    </Form>
   );
 }

@@ -1,6 +1,7 @@
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field } from "../kit/controls/Field.tsx";
+import { Form } from "../kit/controls/Form.tsx";
 import type { useFields } from "../kit/hooks/useFields.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
@@ -24,12 +25,7 @@ export function PasswordForm({ fields: { values, field }, onDone, onCancel }: Pr
   });
 
   return (
-    <form
-      onSubmit={(event) => {
-        event.preventDefault();
-        submit();
-      }}
-    >
+    <Form onSubmit={submit}>
       <Field label="Текущий пароль">
         <PasswordField {...field("current")} autoComplete="current-password" autoFocus />
       </Field>
@@ -40,7 +36,7 @@ export function PasswordForm({ fields: { values, field }, onDone, onCancel }: Pr
         <PasswordField {...field("repeated")} autoComplete="new-password" />
       </Field>
       {error && <ErrorLine>{error}</ErrorLine>}
-      <div className="profile-actions">
+      <div className="row">
         <Button type="submit" tone="accent" busy={isBusy} busyLabel="Изменение...">
           Сменить пароль
         </Button>
@@ -48,6 +44,6 @@ export function PasswordForm({ fields: { values, field }, onDone, onCancel }: Pr
           Отмена
         </Button>
       </div>
-    </form>
+    </Form>
   );
 }

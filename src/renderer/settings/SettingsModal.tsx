@@ -81,7 +81,7 @@ export function SettingsModal({
         <AboutSection />
         {onOpenGraphInfo && (
           <SettingsSection label="Для администратора">
-            <div className="settings-line">
+            <div className="row">
               <Button
                 onClick={() => {
                   onClose();

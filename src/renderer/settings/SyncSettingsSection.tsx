@@ -80,7 +80,7 @@ export function SyncSettingsSection() {
       {snapshot && (
         <>
           <p className="note">Как часто приложение проверяет новые данные с сервера, пока открыто.</p>
-          <div className="settings-line">
+          <div className="row">
             {SYNC_INTERVAL_OPTIONS.map((option) => (
               <Chip
                 key={option.seconds}

@@ -62,7 +62,7 @@ export function LoginLinkModal({ user, onClose }: Props) {
       }
     >
       <p>Для «{user.name || user.email}» — вход в группу без пароля. Откроется в веб-версии.</p>
-      <fieldset className="link-kinds" aria-label="Вид ссылки">
+      <fieldset className="row" aria-label="Вид ссылки">
         {KINDS.map(({ kind, label }) => (
           <Chip key={kind} selected={kind === chosenKind} disabled={isBusy} onClick={() => chooseKind(kind)}>
             {label}

@@ -49,7 +49,7 @@ export function UserAccess({ user, roles, isBusy, onSetRole, ...actions }: Props
       </section>
       <section>
         <h3>Доступ</h3>
-        <div className="user-toggles">
+        <div className="row">
           <Chip selected={user.is_active} disabled={isBusy} onClick={actions.onToggleActive}>
             {user.is_active ? "Активен — отключить" : "Отключён — включить"}
           </Chip>

@@ -3,6 +3,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { DoneLine } from "../kit/controls/DoneLine.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
+import { Form } from "../kit/controls/Form.tsx";
 import { EmailField } from "../kit/EmailField.tsx";
 import { useFields } from "../kit/hooks/useFields.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
@@ -19,13 +20,7 @@ type Props = {
 export function UserDataForm({ user, isBusy, isSaved, error, onSave }: Props) {
   const { values, field } = useFields({ name: user.name ?? "", email: user.email ?? "", newPassword: "" });
   return (
-    <form
-      className="user-form"
-      onSubmit={(event) => {
-        event.preventDefault();
-        onSave({ ...values, newPassword: values.newPassword || undefined });
-      }}
-    >
+    <Form onSubmit={() => onSave({ ...values, newPassword: values.newPassword || undefined })}>
       <h3>Данные и пароль</h3>
       <Field label="Имя">
         <TextInput {...field("name")} />
@@ -39,6 +34,6 @@ export function UserDataForm({ user, isBusy, isSaved, error, onSave }: Props) {
       <Button type="submit" tone="accent" busy={isBusy} busyLabel="Сохраняем…">
         Сохранить
       </Button>
-    </form>
+    </Form>
   );
 }
