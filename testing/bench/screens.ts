@@ -23,7 +23,7 @@ export async function bench(report: Report) {
     await offer.click({ timeout: 5000 }).catch(() => {});
 
     for (let count = 1; count < TABS; count += 1) {
-      await page.getByRole("button", { name: "Теги" }).first().click({ button: "middle" });
+      await page.getByRole("button", { name: "Теги", exact: true }).click({ button: "middle" });
     }
     const switches = await page.evaluate(async () => {
       const drawn = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
@@ -39,7 +39,7 @@ export async function bench(report: Report) {
     if (switches.length !== TABS) throw new Error(`${switches.length} tabs were found`);
     report(`Switch among ${TABS} tabs until drawn, median`, median(switches), "ms", 50);
 
-    await page.getByRole("button", { name: "Домой" }).click();
+    await page.getByRole("button", { name: "На главную" }).click();
     await page.getByRole("button", { name: "Подключить группу" }).click();
     const longestFrame = page.evaluate(async () => {
       const times: number[] = [];
