@@ -23,7 +23,7 @@ export function AccountSection({ user, error, onSaved }: Props) {
       ) : user ? (
         <Account user={user} onSaved={onSaved} />
       ) : (
-        <p className="note">Загрузка…</p>
+        <p className="account-to-come note">Загрузка…</p>
       )}
     </ProfileSection>
   );

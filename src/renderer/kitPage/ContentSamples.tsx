@@ -1,0 +1,113 @@
+import { AddressBar } from "../kit/AddressBar.tsx";
+import { Avatar } from "../kit/controls/Avatar.tsx";
+import { Badge, CountBadge } from "../kit/controls/Badge.tsx";
+import { Button } from "../kit/controls/Button.tsx";
+import { DoneLine } from "../kit/controls/DoneLine.tsx";
+import { EmptyState } from "../kit/controls/EmptyState.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { Loading } from "../kit/controls/Loading.tsx";
+import { Notice } from "../kit/controls/Notice.tsx";
+import { ProgressBar } from "../kit/controls/ProgressBar.tsx";
+import { Fact, Facts } from "../kit/Facts.tsx";
+import { MarkdownBlocks } from "../kit/MarkdownBlocks.tsx";
+import { RoleBadge } from "../kit/RoleBadge.tsx";
+import { SettingsSection } from "../kit/SettingsSection.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { parseMarkdownBlocks } from "../lib/markdown.ts";
+import { Sample } from "./Sample.tsx";
+
+const NOTICE_TONES = ["accent", "success", "warning", "danger"] as const;
+
+const MARKDOWN = `## Итоги встречи
+Договорились о **сроке поставки** и *порядке приёмки*; номер заказа — \`A-1042\`.
+- отправить черновик договора
+- согласовать приложение № 3
+1. Проверить реквизиты
+| Позиция | Срок |
+|---|---|
+| Насосы | 12 мая |
+\`\`\`
+GET /api/documents/42
+\`\`\``;
+
+export function Words() {
+  return (
+    <Sample title="Слова о состоянии">
+      <div className="kit-row">
+        <Badge tone="accent">Юрист</Badge>
+        <Badge tone="success">готов</Badge>
+        <Badge tone="warning">обработка</Badge>
+        <Badge tone="danger">ошибка</Badge>
+        <Badge>остановлен</Badge>
+        <RoleBadge role={{ name: "Администратор" }} />
+        <RoleBadge isAdmin />
+        <CountBadge count={7} />
+        <CountBadge count={150} />
+        <Avatar name="Анна Иванова" />
+        <Avatar email="boris@example.org" size={24} />
+        <AddressBar group="dunmara" section="ai" id={42} />
+      </div>
+      {NOTICE_TONES.map((tone) => (
+        <Notice key={tone} tone={tone} action={<Button small>Понятно</Button>}>
+          Вход не выполнен: нет соединения с сервером — проверьте интернет и попробуйте ещё раз
+        </Notice>
+      ))}
+      <ErrorLine>Неверный email или пароль — войдите в группу заново</ErrorLine>
+      <DoneLine>Пароль успешно изменён!</DoneLine>
+      <Facts>
+        <Fact name="Роль">Юрист</Fact>
+        <Fact name="Дата регистрации">05.02.2024</Fact>
+      </Facts>
+      <ProgressBar label="Загрузка обновления" value={0.62} />
+      <ProgressBar label="Проверяем вход" value={null} />
+      <div className="kit-paper">
+        <MarkdownBlocks blocks={parseMarkdownBlocks(MARKDOWN)} />
+      </div>
+    </Sample>
+  );
+}
+
+export function Lists() {
+  return (
+    <Sample title="Списки без строк">
+      <div className="kit-columns">
+        <Loading />
+        <EmptyState icon="tag" action={<Button icon="plus">Создать тег</Button>}>
+          Тегов пока нет. Они объединяют документы по темам.
+        </EmptyState>
+        <EmptyState icon="globe">Нет интернета. Показано то, что сохранено на этом компьютере.</EmptyState>
+        <EmptyState icon="info" action={<Button icon="rotateCw">Попробовать ещё раз</Button>}>
+          Список не загрузился: сервер не ответил вовремя.
+        </EmptyState>
+      </div>
+      <LiveList />
+      <SettingsSection label="Резервные копии" notice="Копия создана">
+        <p className="note">Папка копий: /home/anna/Documents/Korvan/backups</p>
+      </SettingsSection>
+      <SettingsSection label="Синхронизация" error="Синхронизация: приложение не ответило" loading />
+    </Sample>
+  );
+}
+
+const readGroups = () => callDomain("listGroups");
+
+function LiveList() {
+  const { data: groups, error, reload } = useLiveData(readGroups, "groups-changed");
+  return (
+    <section aria-label="Группы">
+      {error && <ErrorLine>{error}</ErrorLine>}
+      {!groups && !error && <Loading rows={1} />}
+      {groups?.length === 0 && (
+        <EmptyState icon="users" action={<Button onClick={reload}>Прочитать ещё раз</Button>}>
+          Групп пока нет
+        </EmptyState>
+      )}
+      <ul>
+        {groups?.map((group) => (
+          <li key={group.short_name}>{group.short_name}</li>
+        ))}
+      </ul>
+    </section>
+  );
+}

@@ -1,0 +1,172 @@
+import { useState } from "react";
+import { Button } from "../kit/controls/Button.tsx";
+import { Checkbox } from "../kit/controls/Checkbox.tsx";
+import { Chip } from "../kit/controls/Chip.tsx";
+import { Field, Select, TextArea, TextInput } from "../kit/controls/Field.tsx";
+import { IconButton } from "../kit/controls/IconButton.tsx";
+import { RadioCard } from "../kit/controls/RadioCard.tsx";
+import { PasswordField } from "../kit/PasswordField.tsx";
+import { Tip } from "../kit/Tip.tsx";
+import { Sample } from "./Sample.tsx";
+import { State } from "./State.tsx";
+
+const TONES = ["normal", "accent", "danger", "ghost", "ghost-danger"] as const;
+
+export function Buttons() {
+  return (
+    <Sample title="Кнопки">
+      <div className="kit-states">
+        {["покой", "наведение", "нажатие", "фокус", "работа", "недоступна", "малая"].map((state) => (
+          <span key={state} className="note">
+            {state}
+          </span>
+        ))}
+        {TONES.map((tone) => (
+          <ButtonStates key={tone} tone={tone} />
+        ))}
+      </div>
+      <div className="kit-row">
+        <Button tone="accent" icon="plus">
+          Подключить группу
+        </Button>
+        <Button icon="refreshCw" busy busyLabel="Синхронизируем…">
+          Синхронизировать сейчас
+        </Button>
+        <IconButton icon="refreshCw" label="Обновить список" />
+        <State name="hover">
+          <IconButton icon="settings" label="Настройки" />
+        </State>
+        <State name="focus-visible">
+          <IconButton icon="x" size={16} label="Закрыть" />
+        </State>
+        <IconButton icon="refreshCw" label="Обновляется" spinning />
+        <IconButton icon="trash2" label="Удалить" disabled />
+        <Tip text="Метки для документов: объединяют файлы по темам">
+          <Button>С подсказкой</Button>
+        </Tip>
+        <Tip text="Сначала подключите группу и сделайте её активной" above onDisabled>
+          <Button disabled>Недоступна, но объяснена</Button>
+        </Tip>
+      </div>
+    </Sample>
+  );
+}
+
+function ButtonStates({ tone }: { tone: (typeof TONES)[number] }) {
+  return (
+    <>
+      <Button tone={tone}>Сохранить</Button>
+      <State name="hover">
+        <Button tone={tone}>Сохранить</Button>
+      </State>
+      <State name="active">
+        <Button tone={tone}>Сохранить</Button>
+      </State>
+      <State name="focus-visible">
+        <Button tone={tone}>Сохранить</Button>
+      </State>
+      <Button tone={tone} busy>
+        Сохранить
+      </Button>
+      <Button tone={tone} disabled>
+        Сохранить
+      </Button>
+      <Button tone={tone} small>
+        Сохранить
+      </Button>
+    </>
+  );
+}
+
+export function Fields() {
+  return (
+    <Sample title="Поля">
+      <div className="kit-fields">
+        <Field label="Ссылка группы или имя" hint="Латиницей, без пробелов и знаков, 3-50 символов">
+          <TextInput placeholder="https://korvan.example/g/dunmara" />
+        </Field>
+        <State name="hover">
+          <Field label="Email (наведение)">
+            <TextInput type="email" defaultValue="anna@example.org" />
+          </Field>
+        </State>
+        <State name="focus-visible">
+          <Field label="Ваше имя (фокус)">
+            <TextInput defaultValue="Анна Иванова" />
+          </Field>
+        </State>
+        <Field label="Email" error="Такой адрес уже есть в группе">
+          <TextInput defaultValue="anna@example" />
+        </Field>
+        <Field label="Пароль">
+          <PasswordField defaultValue="korvan-42" />
+        </Field>
+        <Field label="Роль в группе">
+          <Select defaultValue="2">
+            <option value="">— без роли —</option>
+            <option value="2">Юрист</option>
+          </Select>
+        </Field>
+        <Field label="Сервер (недоступно)">
+          <TextInput disabled defaultValue="https://korvan.example" />
+        </Field>
+        <Field label="URL для входа (только чтение)">
+          <TextInput readOnly defaultValue="https://korvan.example/login/9f27" />
+        </Field>
+        <Field label="Заметка">
+          <TextArea rows={2} defaultValue="Перезвонить поставщику после двенадцати" />
+        </Field>
+      </div>
+    </Sample>
+  );
+}
+
+export function Choices() {
+  const [theme, setTheme] = useState("light");
+  const [minutes, setMinutes] = useState(10);
+  const [isPinned, setIsPinned] = useState(true);
+  return (
+    <Sample title="Выбор">
+      <div className="kit-row" role="radiogroup" aria-label="Оформление">
+        <RadioCard
+          name="theme"
+          label="Светлая"
+          hint="индиго на светлом фоне"
+          selected={theme === "light"}
+          onSelect={() => setTheme("light")}
+        />
+        <RadioCard
+          name="theme"
+          label="Тёмная"
+          hint="глубокий индиго-ночью"
+          selected={theme === "dark"}
+          onSelect={() => setTheme("dark")}
+        />
+        <RadioCard
+          name="theme"
+          label="Недоступная"
+          hint="для примера"
+          selected={false}
+          disabled
+          onSelect={() => {}}
+        />
+      </div>
+      <div className="kit-row">
+        {[1, 5, 10, 30].map((choice) => (
+          <Chip key={choice} selected={choice === minutes} onClick={() => setMinutes(choice)}>
+            {choice} минут
+          </Chip>
+        ))}
+        <Chip disabled onClick={() => {}}>
+          Выключено
+        </Chip>
+        <Checkbox checked={isPinned} onChange={setIsPinned}>
+          На рабочем столе
+        </Checkbox>
+        <Checkbox checked={false} disabled onChange={() => {}}>
+          В панели задач
+        </Checkbox>
+      </div>
+    </Sample>
+  );
+}
