@@ -108,11 +108,10 @@ test("a failed restore can be tried again; Escape closes the question with the s
   await confirm.click();
   expect(await payloads(page, "backups.restore")).toHaveLength(2);
 
-  // A disabled button loses the focus; Tab leads back to the question, not to the settings below.
+  // A disabled button loses the focus; Tab leads back to it, not to the settings below the question.
   await confirm.evaluate((button) => button.blur());
   await page.keyboard.press("Tab");
-  const question = dialog(page, "Восстановить из копии?");
-  expect(await question.evaluate((box) => box.contains(document.activeElement))).toBe(true);
+  expect(await confirm.evaluate((button) => button === document.activeElement)).toBe(true);
   await page.keyboard.press("Escape");
   expect(await page.getByRole("dialog").count()).toBe(0);
 });

@@ -54,6 +54,7 @@ export function ModalFrame({
   const ownRef = useRef<HTMLDivElement>(null);
   const boxRef = drag?.ref ?? ownRef;
   const pressBeganOnOverlay = useRef(false);
+  const lastFocused = useRef<HTMLElement>(null);
   const [focusedBefore] = useState(() => document.activeElement);
 
   // Before the page is drawn: a dialog that takes another's place then finds the focus given back, not taken.
@@ -74,12 +75,14 @@ export function ModalFrame({
     onClose();
   });
 
-  // A button that disables itself loses the focus, and Tab would lead on behind the dialog. Of several dialogs each
-  // takes the focus in turn, the one on top last.
+  // A button that disables itself loses the focus, and Tab would lead on behind the dialog: it leads back instead. Of
+  // several dialogs each takes the focus in turn, the one on top last.
   useWindowKey("Tab", (event) => {
     if (event.target !== document.body || !isShown()) return;
     event.preventDefault();
+    const lost = lastFocused.current;
     boxRef.current?.focus();
+    lost?.focus();
   });
 
   const content = (
@@ -113,6 +116,9 @@ export function ModalFrame({
         aria-label={title}
         tabIndex={-1}
         style={modalDragStyle(drag?.offset ?? null, { width })}
+        onFocus={(event) => {
+          lastFocused.current = event.target;
+        }}
         onKeyDown={keepFocusInside}
       >
         <header
