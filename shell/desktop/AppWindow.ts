@@ -37,7 +37,7 @@ export type WindowServices = {
 };
 
 type Tab = { session: DevToolsSession; targetId: string; windowId: number; link: PageLink };
-type State = "normal" | "minimized" | "maximized" | "fullscreen";
+type State = "normal" | "maximized" | "fullscreen";
 type Placement = { bounds: Bounds; state: State };
 type WindowBounds = Params<"Browser.setWindowBounds">["bounds"];
 
@@ -65,7 +65,9 @@ export class AppWindow implements DesktopWindow {
   #tab: Tab | null = null;
   #waiting: ((tab: Tab) => void)[] = [];
   #isDestroyed = false;
+  /** Of a minimised window what it returns to. */
   #placement: Placement;
+  #isMinimized = false;
   #normalBounds: Bounds;
   readonly #title: string;
   readonly #firstPlace: WindowBounds;
@@ -170,7 +172,7 @@ export class AppWindow implements DesktopWindow {
   }
 
   bounds() {
-    return this.#placement.state === "minimized" ? this.#normalBounds : this.#placement.bounds;
+    return this.#placement.bounds;
   }
 
   normalBounds() {
@@ -182,11 +184,11 @@ export class AppWindow implements DesktopWindow {
   }
 
   isMinimized() {
-    return this.#placement.state === "minimized";
+    return this.#isMinimized;
   }
 
   isVisible() {
-    return !this.#isDestroyed && !this.isMinimized();
+    return !this.#isDestroyed && !this.#isMinimized;
   }
 
   isFocused() {
@@ -202,11 +204,14 @@ export class AppWindow implements DesktopWindow {
   }
 
   restore() {
-    this.#requestState("normal");
+    if (this.#isMinimized) {
+      this.#isMinimized = false;
+      this.#whenOpen((tab) => this.#setWindow(tab, { windowState: "normal" }));
+    } else this.#requestState("normal");
   }
 
   show() {
-    if (this.isMinimized()) this.restore();
+    if (this.#isMinimized) this.restore();
     else this.focus();
   }
 
@@ -344,7 +349,7 @@ export class AppWindow implements DesktopWindow {
   }
 
   /** The browser opens a window in the state of the one closed last, and only a normal one takes a size. */
-  #takeFirstPlace(tab: Tab, state?: State) {
+  #takeFirstPlace(tab: Tab, state?: string) {
     if (state === "normal") {
       this.#hasFirstPlace = true;
       this.#setWindow(tab, this.#firstPlace);
@@ -369,6 +374,8 @@ export class AppWindow implements DesktopWindow {
       });
       if (this.#settling || this.#isDestroyed) return;
       const { left: x = 0, top: y = 0, width = 0, height = 0, windowState: state = "normal" } = bounds;
+      this.#isMinimized = state === "minimized";
+      if (state === "minimized") return;
       if (!this.#hasFirstPlace && state === "normal") {
         this.#takeFirstPlace(tab, state);
         return;

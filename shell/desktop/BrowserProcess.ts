@@ -24,6 +24,9 @@ type Place = Omit<WindowOptions, "title">;
 
 type Crash = { targetId: string; status: string; errorCode: number };
 
+/** By this name the desktop finds the application that a window belongs to. */
+export const WINDOW_CLASS = "korvan";
+
 const START_LIMIT_MS = 30_000;
 const OPEN_LIMIT_MS = 30_000;
 /** A page that takes longer to open a window for us is busy or dead. */
@@ -42,6 +45,8 @@ const SWITCHES = [
   "--disable-background-timer-throttling",
   "--disable-backgrounding-occluded-windows",
   "--disable-renderer-backgrounding",
+  // Full screen ends with the key that began it.
+  "--disable-features=PressAndHoldEscToExitBrowserFullscreen",
 ];
 
 /** The one browser process that draws all windows. It ends when this process does, however that ends. */
@@ -228,7 +233,7 @@ export class BrowserProcess {
     const isRoot = process.getuid?.() === 0;
     return [
       `--user-data-dir=${this.#options.profileFolder}`,
-      "--class=korvan",
+      `--class=${WINDOW_CLASS}`,
       // Without the warning bars that a browser under remote control shows.
       "--test-type",
       ...(isRoot ? ["--no-sandbox"] : []),

@@ -23,7 +23,7 @@ export type ShellOptions = Pick<
   "appVersion" | "isInstalled" | "applicationFolder" | "resourcesFolder"
 > & {
   appName: string;
-  /** Holds the built page `index.html` and its files. */
+  /** Holds the built page `index.html`, the application's `icon.svg` and all other files of the pages. */
   pagesFolder: string;
   contentSecurityPolicy: string;
   /** A function expression for the page: given its `PageTransport`, it answers the object `desktop`. */
@@ -38,6 +38,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   const { appName, appVersion, isInstalled, applicationFolder, resourcesFolder } = options;
   const { platform, execPath: executable } = process;
   const isWindows = platform === "win32";
+  const iconFile = join(options.pagesFolder, "icon.svg");
   const userDataFolder = findFolder("userData", appName);
   const encryption = createStringEncryption(join(privateFolder(appName), "text-encryption.key"));
   const events = new Events<ShellEvents>();
@@ -187,7 +188,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     setUserModelId() {},
     requestSingleInstanceLock: () => lock.request(),
     releaseSingleInstanceLock: () => lock.release(),
-    registerUrlScheme: (scheme, command) => registerUrlScheme(appName, scheme, command),
+    registerUrlScheme: (scheme, command) => registerUrlScheme({ name: appName, iconFile }, scheme, command),
 
     whenReady() {
       ready ??= start();

@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { WINDOW_CLASS } from "./BrowserProcess.ts";
 import { registerWindowsUrlScheme } from "./windowsSystem.ts";
 
 type Command = { executable: string; args: string[] };
@@ -18,8 +19,15 @@ export async function openExternal(url: string) {
   return run(tool as string, args);
 }
 
-/** Names the application as the one that opens links of `scheme`. */
-export function registerUrlScheme(appName: string, scheme: string, { executable, args }: Command) {
+/**
+ * Names the application as the one that opens links of `scheme`. On Linux the same entry tells docks and task
+ * switchers name and icon of its windows.
+ */
+export function registerUrlScheme(
+  app: { name: string; iconFile: string },
+  scheme: string,
+  { executable, args }: Command,
+) {
   if (process.platform === "win32") {
     registerWindowsUrlScheme(scheme, [executable, ...args, "%1"].map((part) => `"${part}"`).join(" "));
     return;
@@ -28,10 +36,12 @@ export function registerUrlScheme(appName: string, scheme: string, { executable,
   const name = `${scheme}-links.desktop`;
   const entry = `[Desktop Entry]
 Type=Application
-Name=${appName}
+Name=${app.name}
+Icon=${app.iconFile}
 Exec=${[executable, ...args].map(quote).join(" ")} %u
 NoDisplay=true
 StartupNotify=false
+StartupWMClass=${WINDOW_CLASS}
 MimeType=x-scheme-handler/${scheme};
 `;
   if (readText(join(folder, name)) === entry) return;

@@ -37,7 +37,9 @@ export async function showMessageBox(browser: BrowserProcess, box: ButtonBox) {
   const pressed = session.call("Runtime.evaluate", {
     expression: `new Promise((resolve) => {
       document.querySelector("button").onclick = resolve;
-      onkeydown = ({ key }) => key === "Escape" && resolve();
+      onkeydown = ({ key }) => {
+        if (key === "Escape") resolve();
+      };
     })`,
     awaitPromise: true,
   });

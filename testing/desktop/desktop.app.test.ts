@@ -12,21 +12,25 @@ afterEach(() => app?.stop());
 const POLL = { timeout: 15_000 };
 const happens = (event: string) => expect.poll(() => app.output(), POLL).toContain(event);
 const timesOf = (event: string) => app.output().split(`${event}\n`).length - 1;
-const press = (...keys: string[]) =>
-  execFileSync("xdotool", ["key", "--delay", "60", ...keys], {
+const hand = (...args: string[]) =>
+  execFileSync("xdotool", args, {
+    encoding: "utf8",
     env: { ...process.env, DISPLAY: app.display?.name },
-  });
+  }).trim();
+const press = (...keys: string[]) => hand("key", "--delay", "60", ...keys);
+const activeWindow = () => hand("getactivewindow", "getwindowname");
 
 test("requests and events cross unchanged, also those sent before the page could listen", async () => {
   const answers = await app.mainPage.evaluate(async () => {
     const samples = new Float32Array([0.1, -1, 3e38]);
-    const request = { samples, text: "«\u2028\0»", nothing: null, missing: undefined };
+    const text = "\0float32:\u2028\ud800";
+    const request = { samples, text, nothing: null, missing: undefined };
     const reply = (await desktop.invoke("echo", request)) as { payload: typeof request; pageId: number };
     const { payload, pageId } = reply;
     return {
       isSame: payload.samples instanceof Float32Array && payload.samples.join() === samples.join(),
       names: Object.keys(payload),
-      text: payload.text,
+      hasSameText: payload.text === text,
       pageId,
       failures: await Promise.all(
         ["fail", "unknown"].map((name) => desktop.invoke(name).catch((error) => error.message)),
@@ -37,7 +41,7 @@ test("requests and events cross unchanged, also those sent before the page could
   expect(answers).toEqual({
     isSame: true,
     names: ["samples", "text", "nothing"],
-    text: "«\u2028\0»",
+    hasSameText: true,
     pageId: 1,
     failures: [
       "Error invoking remote method 'fail': Error: Нет такой статьи",
@@ -98,6 +102,33 @@ test("the page stays, and what leads elsewhere is reported", async () => {
     ]);
   expect(page.url()).toBe("https://app.korvan.invalid/#korvan-tab=%7B%7D");
   expect(app.pages()).toHaveLength(1);
+});
+
+test("a message box closes on Enter and gives the focus back", async () => {
+  press("alt", "Left", "Down", "Return");
+  await expect.poll(activeWindow, POLL).toBe("О программе");
+  await expect
+    .poll(() => {
+      press("Return");
+      return app.output();
+    }, POLL)
+    .toContain("about closed");
+  await expect.poll(activeWindow, POLL).toBe("Проба");
+});
+
+test("a window comes where it is asked to, also after one that was closed maximised", async () => {
+  hand("getactivewindow", "windowsize", "700", "500");
+  await happens("resized 1");
+  await app.main(({ window }) => window.maximize());
+  await happens("maximized 1");
+  await app.main(({ shell }) => {
+    setTimeout(() => shell.quit(), 100);
+  });
+  await app.ended;
+
+  await using next = await startShell({ display: app.display ?? "none", homeFolder: app.homeFolder });
+  const bounds = () => next.mainPage.evaluate(() => [screenX, screenY, outerWidth, outerHeight]);
+  await expect.poll(bounds, POLL).toEqual([60, 80, 900, 600]);
 });
 
 test("a page can refuse to let the application quit", async () => {

@@ -56,8 +56,13 @@ shell.setApplicationMenu([
       { label: "Полный экран", role: "full-screen" },
     ],
   },
-  { label: "Справка", items: [{ label: "О программе", run: () => note("about") }] },
+  { label: "Справка", items: [{ label: "О программе", run: showAbout }] },
 ]);
+
+async function showAbout() {
+  await shell.showMessageBox({ title: "О программе", message: "Проба", detail: "", button: "Закрыть" });
+  note("about closed");
+}
 
 function open(fragment = "") {
   const window = shell.createWindow({ x: 60, y: 80, width: 900, height: 600, title: "Проба" });
