@@ -1,8 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { type InferenceSession, Tensor } from "onnxruntime-node";
-import { DesktopOcrService } from "../../src/domain/services/ocr/DesktopOcrService.ts";
+import type { InferenceSession } from "onnxruntime-node";
 import { decodeImageViaNativeImage } from "../../src/domain/services/ocr/decodeImage.ts";
 import { loadOcrModels, loadSession } from "../../src/domain/services/ocr/ocrModels.ts";
 import { recognizeInternal } from "../../src/domain/services/ocr/recognizeInternal.ts";
@@ -10,8 +9,9 @@ import { resourcesBase } from "../../src/platform/resourcesBase.ts";
 import { CONTRACT, drawPage } from "../drawPage.ts";
 import type { Report } from "./run.ts";
 
-const ROUNDS = 15;
-const MODELS_FOLDER = join(resourcesBase(), "models", "ppocr");
+const ROUNDS = 30;
+/** The runtime makes code fast only after some pages. */
+const FIRST_ROUNDS = 5;
 
 /** What reading a full A4 page costs beyond running the two models. */
 export async function bench(report: Report) {
@@ -20,56 +20,47 @@ export async function bench(report: Report) {
   await drawPage([...CONTRACT, ...CONTRACT], { dpi: 300 })
     .jpeg()
     .toFile(path);
-  const ocr = new DesktopOcrService({ modelsFolder: MODELS_FOLDER });
-  const runModels = await modelRunsOf(path);
-  // Other work on the machine only ever adds to a time, so the best rounds tell most. They take turns, because a busy
-  // spell would otherwise fall on one of the two alone.
-  let readingMs = Number.POSITIVE_INFINITY;
-  let modelsMs = Number.POSITIVE_INFINITY;
+  const modelsFolder = join(resourcesBase(), "models", "ppocr");
+  const models = await loadOcrModels(modelsFolder);
+  const modelTime = measureRuns(await loadSession(join(modelsFolder, "ppocr_rec.onnx")));
+
+  const readings: { pageMs: number; share: number }[] = [];
   for (let round = 0; round < ROUNDS; round++) {
-    readingMs = Math.min(readingMs, await timeOf(() => ocr.recognizePage(path)));
-    modelsMs = Math.min(modelsMs, await timeOf(runModels));
+    modelTime.ms = 0;
+    const startedAt = performance.now();
+    const page = await decodeImageViaNativeImage(path);
+    if (!page) throw new Error("The page could not be decoded");
+    await recognizeInternal(models, page);
+    const pageMs = performance.now() - startedAt;
+    if (round >= FIRST_ROUNDS) readings.push({ pageMs, share: pageMs / modelTime.ms });
   }
   rmSync(folder, { recursive: true });
-  report("Reading a page of 40 lines", readingMs, "ms");
-  report("Reading a page against running its models", readingMs / modelsMs, "times", 1.3);
-}
-
-/** Runs the two models on inputs of the same sizes as this page gives them, and nothing else. */
-async function modelRunsOf(path: string) {
-  const detector = await loadSession(join(MODELS_FOLDER, "ppocr_det.onnx"));
-  const recogniser = await loadSession(join(MODELS_FOLDER, "ppocr_rec.onnx"));
-  const models = await loadOcrModels(MODELS_FOLDER);
-  const runs: (() => Promise<unknown>)[] = [];
-  const recorded =
-    (session: InferenceSession, run: typeof models.detect): typeof run =>
-    (picture) => {
-      const input = new Tensor("float32", new Float32Array(picture.rgb), [
-        1,
-        3,
-        picture.height,
-        picture.width,
-      ]);
-      runs.push(() => session.run({ [session.inputNames[0] ?? ""]: input }));
-      return run(picture);
-    };
-  const page = await decodeImageViaNativeImage(path);
-  if (!page) throw new Error("The page could not be decoded");
-  await recognizeInternal(
-    {
-      ...models,
-      detect: recorded(detector, models.detect),
-      readLine: recorded(recogniser, models.readLine),
-    },
-    page,
+  report("Reading a page of 40 lines", median(readings.map(({ pageMs }) => pageMs)), "ms");
+  report(
+    "Reading a page against running its models",
+    median(readings.map(({ share }) => share)),
+    "times",
+    1.3,
   );
-  return async () => {
-    for (const run of runs) await run();
-  };
 }
 
-async function timeOf(action: () => Promise<unknown>) {
-  const startedAt = performance.now();
-  await action();
-  return performance.now() - startedAt;
+/**
+ * Adds up the running time of all models, which share their code with `anyModel`. So both times come from the same
+ * moments of a busy machine.
+ */
+function measureRuns(anyModel: InferenceSession) {
+  const total = { ms: 0 };
+  const shared: InferenceSession = Object.getPrototypeOf(anyModel);
+  const run: (feeds: InferenceSession.FeedsType) => ReturnType<InferenceSession["run"]> = shared.run;
+  shared.run = async function (feeds: InferenceSession.FeedsType) {
+    const startedAt = performance.now();
+    const outputs = await run.call(this, feeds);
+    total.ms += performance.now() - startedAt;
+    return outputs;
+  };
+  return total;
+}
+
+function median(values: number[]) {
+  return values.sort((a, b) => a - b)[Math.trunc(values.length / 2)] ?? 0;
 }

@@ -49,18 +49,16 @@ async function runSession(session: InferenceSession, colours: { mean: Colours; d
   // All runs share one input, since fresh memory for each would cost more than filling it. So they take turns.
   const inTurn = createQueue();
   let input = new Float32Array(0);
-  const scales = colours.mean.map((mean, colour) =>
-    Float32Array.from({ length: 256 }, (_, value) => (value / 255 - mean) / (colours.deviation[colour] ?? 1)),
-  );
+  const inputValues = Float32Array.from({ length: 3 * 256 }, (_, index) => {
+    const colour = Math.trunc(index / 256);
+    return ((index % 256) / 255 - (colours.mean[colour] ?? 0)) / (colours.deviation[colour] ?? 1);
+  });
 
   return ({ rgb, width, height }: RgbImage) =>
     inTurn(async (): Promise<ModelOutput> => {
       if (input.length < rgb.length) input = new Float32Array(rgb.length);
       const planes = input.subarray(0, rgb.length);
-      for (const [colour, scale] of scales.entries()) {
-        const pixels = width * height;
-        fillPlane(planes.subarray(colour * pixels, (colour + 1) * pixels), rgb.subarray(colour), scale);
-      }
+      for (let y = 0; y < height; y++) fillRow(planes, rgb, y * width, (y + 1) * width, inputValues);
       const tensor = new Tensor("float32", planes, [1, 3, height, width]);
       const outputs = await session.run({ [session.inputNames[0] ?? ""]: tensor });
       const output = outputs[session.outputNames[0] ?? ""];
@@ -69,8 +67,15 @@ async function runSession(session: InferenceSession, colours: { mean: Colours; d
     });
 }
 
-function fillPlane(plane: Float32Array, colours: Uint8Array, scale: Float32Array) {
-  for (let pixel = 0; pixel < plane.length; pixel++) plane[pixel] = scale[colours[pixel * 3] ?? 0] ?? 0;
+/** One plane for each colour: all red values, then all green ones, then all blue ones. */
+function fillRow(planes: Float32Array, rgb: Uint8Array, start: number, end: number, values: Float32Array) {
+  const pixels = planes.length / 3;
+  for (let pixel = start; pixel < end; pixel++) {
+    const at = pixel * 3;
+    planes[pixel] = values[rgb[at] ?? 0] ?? 0;
+    planes[pixels + pixel] = values[256 + (rgb[at + 1] ?? 0)] ?? 0;
+    planes[2 * pixels + pixel] = values[512 + (rgb[at + 2] ?? 0)] ?? 0;
+  }
 }
 
 /** A model that takes lines of any height names that dimension instead of giving a number. */

@@ -11,10 +11,11 @@ export function resizeRgbBilinear(
   width: number,
   height: number,
 ) {
-  const columns = bilinearAxis(sourceWidth, width);
-  const rows = bilinearAxis(sourceHeight, height);
+  const rowBytes = sourceWidth * 3;
+  const columns = bilinearAxis(sourceWidth, width, 3);
+  const rows = bilinearAxis(sourceHeight, height, rowBytes);
   const target = new Uint8Array(width * height * 3);
-  const sourceRow = (y = 0) => source.subarray(y * sourceWidth * 3, (y + 1) * sourceWidth * 3);
+  const sourceRow = (start = 0) => source.subarray(start, start + rowBytes);
   for (let y = 0; y < height; y++) {
     const targetRow = target.subarray(y * width * 3, (y + 1) * width * 3);
     mixRows(
@@ -38,8 +39,8 @@ function mixRows(
 ) {
   const upper = 1 - lower;
   for (let x = 0, to = 0; to < target.length; x++, to += 3) {
-    const a = (columns.first[x] ?? 0) * 3;
-    const b = (columns.second[x] ?? 0) * 3;
+    const a = columns.first[x] ?? 0;
+    const b = columns.second[x] ?? 0;
     const right = columns.secondShare[x] ?? 0;
     const left = 1 - right;
     // A loop over the colours would take half as long again, and a page has millions of pixels.
@@ -55,16 +56,16 @@ function mixRows(
   }
 }
 
-/** For each target position: its two neighbours in the source and the share of the second one. */
-function bilinearAxis(sourceLength: number, targetLength: number) {
+/** For each target position: where its two neighbours start in the source, and the share of the second one. */
+function bilinearAxis(sourceLength: number, targetLength: number, stepBytes: number) {
   const first = new Int32Array(targetLength);
   const second = new Int32Array(targetLength);
   const secondShare = new Float64Array(targetLength);
   for (let target = 0; target < targetLength; target++) {
     const centre = (target + 0.5) * (sourceLength / targetLength) - 0.5;
     const position = Math.min(Math.max(centre, 0), sourceLength - 1);
-    first[target] = Math.floor(position);
-    second[target] = Math.min(sourceLength - 1, Math.floor(position) + 1);
+    first[target] = Math.floor(position) * stepBytes;
+    second[target] = Math.min(sourceLength - 1, Math.floor(position) + 1) * stepBytes;
     secondShare[target] = position - Math.floor(position);
   }
   return { first, second, secondShare };
