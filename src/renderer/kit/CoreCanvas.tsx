@@ -23,7 +23,7 @@ export function CoreCanvas({ size = 460, scale = 2, intensity = 1, rampMs = 0, c
     // More than four device pixels to one of the page cost much and show nothing.
     const ratio = Math.min(window.devicePixelRatio, 2);
     canvas.width = canvas.height = Math.floor(size * ratio);
-    const paint = createCore(context, size, scale, ratio);
+    const paint = createCore(context, { size, scale, ratio });
 
     const startedAt = performance.now();
     let frame = 0;

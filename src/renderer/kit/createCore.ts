@@ -1,3 +1,5 @@
+/** The side of the drawing, its enlargement, and the device pixels to one of the page. */
+type Measures = { size: number; scale: number; ratio: number };
 type Stop = [at: number, saturation: number, lightness: number, opacity: number];
 
 const { PI, sin, cos } = Math;
@@ -14,7 +16,7 @@ const SPEED = 4;
  * Prepares everything about the core that stays the same, and gives the function that paints one moment of it: halo,
  * rays, rings, the core itself, particles and arcs. Light and colour are fixed; only the opacity changes with time.
  */
-export function createCore(context: CanvasRenderingContext2D, size: number, scale: number, ratio: number) {
+export function createCore(context: CanvasRenderingContext2D, { size, scale, ratio }: Measures) {
   const unit = ratio * scale;
   const middle = (ratio * size) / 2;
 
