@@ -140,31 +140,31 @@ function covers(other: DetectionBox, box: DetectionBox) {
  * and the parts of a line that stay apart, such as the cells of a table, from left to right.
  */
 export function mergeDetRowBoxes(boxes: DetectionBox[]) {
-  const rows: DetectionBox[][] = [];
-  // From the left each box follows its neighbour, so that a slanting line stays one row.
+  const rows: { first: DetectionBox; last: DetectionBox; parts: DetectionBox[] }[] = [];
+  // From the left each box is compared with its neighbour, so that a slightly slanting line stays one row.
   for (const box of boxes.toSorted((a, b) => a.left - b.left)) {
-    const row = rows.find((row) => isLevel(row.at(-1), box));
-    const neighbour = row?.at(-1);
-    if (!row || !neighbour) {
-      rows.push([{ ...box }]);
-    } else if (box.left - neighbour.right > 0.9 * Math.min(heightOf(neighbour), heightOf(box))) {
-      row.push({ ...box });
+    const part = { ...box };
+    const row = rows.find(({ last }) => areLevel(last, box));
+    if (!row) {
+      rows.push({ first: part, last: part, parts: [part] });
+    } else if (box.left - row.last.right > 0.9 * Math.min(heightOf(row.last), heightOf(box))) {
+      row.parts.push(part);
+      row.last = part;
     } else {
-      neighbour.top = Math.min(neighbour.top, box.top);
-      neighbour.right = Math.max(neighbour.right, box.right);
-      neighbour.bottom = Math.max(neighbour.bottom, box.bottom);
-      neighbour.score = (neighbour.score + box.score) / 2;
+      row.last.top = Math.min(row.last.top, box.top);
+      row.last.right = Math.max(row.last.right, box.right);
+      row.last.bottom = Math.max(row.last.bottom, box.bottom);
+      row.last.score = (row.last.score + box.score) / 2;
     }
   }
-  return rows.sort(([a], [b]) => (a && b ? centreOf(a) - centreOf(b) : 0)).flat();
+  return rows.sort((a, b) => centreOf(a.first) - centreOf(b.first)).flatMap(({ parts }) => parts);
 }
 
-function isLevel(neighbour: DetectionBox | undefined, box: DetectionBox) {
-  if (!neighbour) return false;
-  const minHeight = Math.min(heightOf(neighbour), heightOf(box));
-  const maxHeight = Math.max(heightOf(neighbour), heightOf(box));
-  const overlap = Math.min(neighbour.bottom, box.bottom) - Math.max(neighbour.top, box.top);
-  const centres = Math.abs(centreOf(neighbour) - centreOf(box));
+function areLevel(a: DetectionBox, b: DetectionBox) {
+  const minHeight = Math.min(heightOf(a), heightOf(b));
+  const maxHeight = Math.max(heightOf(a), heightOf(b));
+  const overlap = Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top);
+  const centres = Math.abs(centreOf(a) - centreOf(b));
   return overlap > 0.5 * minHeight && centres <= 0.6 * minHeight && minHeight / maxHeight >= 0.5;
 }
 
