@@ -36,7 +36,14 @@ export type WindowServices = {
   quit: () => void;
 };
 
-type Tab = { session: DevToolsSession; targetId: string; windowId: number; link: PageLink };
+type Tab = {
+  session: DevToolsSession;
+  targetId: string;
+  windowId: number;
+  link: PageLink;
+  /** A navigation holds back whatever the page has not answered before it. */
+  hasAnswered: Promise<unknown>;
+};
 type State = "normal" | "maximized" | "fullscreen";
 type Placement = { bounds: Bounds; state: State };
 type WindowBounds = Params<"Browser.setWindowBounds">["bounds"];
@@ -117,8 +124,9 @@ export class AppWindow implements DesktopWindow {
     session.post("Fetch.enable", {
       patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }],
     });
+    const hasAnswered = this.#addScripts(session, PAGE_ORIGIN);
     const { windowId, bounds } = await browser.pipe.browser.call("Browser.getWindowForTarget", { targetId });
-    this.#tab = { session, targetId, windowId, link };
+    this.#tab = { session, targetId, windowId, link, hasAnswered };
     this.#takeFirstPlace(this.#tab, bounds.windowState);
     for (const action of this.#waiting.splice(0)) action(this.#tab);
   }
@@ -251,11 +259,17 @@ export class AppWindow implements DesktopWindow {
     this.#tab?.link.tell("showMenu", this.#contextMenu.entries);
   }
 
-  async #navigate({ session }: Tab, address: string) {
-    const { origin } = new URL(address);
+  /** Resolves when the page has answered this and all before it. */
+  #addScripts(session: DevToolsSession, origin: string) {
     const scripts = pageScripts(origin, this.#services.bridgeScript());
-    // The page answers in order, and a navigation would hold back whatever it has not answered yet.
-    await Promise.all(scripts.map((script) => session.call("Page.addScriptToEvaluateOnNewDocument", script)));
+    return Promise.allSettled(
+      scripts.map((script) => session.call("Page.addScriptToEvaluateOnNewDocument", script)),
+    );
+  }
+
+  async #navigate({ session, hasAnswered }: Tab, address: string) {
+    const { origin } = new URL(address);
+    await (origin === PAGE_ORIGIN ? hasAnswered : this.#addScripts(session, origin));
     const { errorText } = await session.call("Page.navigate", { url: address });
     if (errorText) throw new Error(`${address}: ${errorText}`);
   }

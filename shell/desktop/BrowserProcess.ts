@@ -54,6 +54,7 @@ export class BrowserProcess {
   readonly #options: BrowserOptions;
   readonly #child: ChildProcess;
   readonly pipe: DevToolsPipe;
+  version = "";
   /** Resolves with the reason when the process ends, for whatever cause. */
   readonly ended: Promise<string>;
   /** By the mark in its address, or by the window that opens it. */
@@ -217,7 +218,8 @@ export class BrowserProcess {
       for (const close of this.#closers.values()) close();
     });
     const filter = [{ type: "page" }, { exclude: true }];
-    await Promise.all([
+    const [{ product }] = await Promise.all([
+      browser.call("Browser.getVersion"),
       browser.call("Target.setDiscoverTargets", { discover: true, filter }),
       browser.call("Target.setAutoAttach", {
         autoAttach: true,
@@ -226,6 +228,7 @@ export class BrowserProcess {
         filter,
       }),
     ]);
+    this.version = product.replace(/^.*\//, "");
   }
 
   #sharedSwitches() {

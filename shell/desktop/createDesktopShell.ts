@@ -85,13 +85,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       pageColor: pageColor.get(),
       switches: [...switches, ...(process.env.KORVAN_BROWSER_SWITCHES?.split(" ") ?? [])],
     });
-    // Answered before any window loads its page, which tells the version.
-    browser.pipe.browser.call("Browser.getVersion").then(
-      ({ product }) => {
-        versions.chromium = product.replace(/^.*\//, "");
-      },
-      () => {},
-    );
+    versions.chromium = browser.version;
     browser.onCrash((crash) => {
       for (const window of windows) window.pageCrashed(crash);
     });

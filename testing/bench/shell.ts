@@ -142,7 +142,8 @@ async function startBareWindow(display: VirtualDisplay, profile: string) {
 async function readPort(file: string) {
   for (const limit = Date.now() + 30_000; Date.now() < limit; await sleep(20)) {
     try {
-      return readFileSync(file, "utf8").split("\n")[0];
+      const [port] = readFileSync(file, "utf8").split("\n");
+      if (port) return port;
     } catch {
       // The browser has not got that far.
     }
