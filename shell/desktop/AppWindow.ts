@@ -289,7 +289,7 @@ export class AppWindow implements DesktopWindow {
         this.#events.emit("page-loaded", undefined);
         break;
       case "color":
-        this.#services.pageColor.set(notice.color);
+        this.#services.pageColor.keep(notice.color);
         break;
       case "moved":
         this.#readPlacement(tab);
@@ -390,11 +390,8 @@ export class AppWindow implements DesktopWindow {
       const { left: x = 0, top: y = 0, width = 0, height = 0, windowState: state = "normal" } = bounds;
       this.#isMinimized = state === "minimized";
       if (state === "minimized") return;
-      if (!this.#hasFirstPlace && state === "normal") {
-        this.#takeFirstPlace(tab, state);
-        return;
-      }
-      this.#setPlacement({ bounds: { x, y, width, height }, state });
+      if (state === "normal" && !this.#hasFirstPlace) this.#takeFirstPlace(tab, state);
+      else this.#setPlacement({ bounds: { x, y, width, height }, state });
     } catch {
       // The window has gone meanwhile.
     }

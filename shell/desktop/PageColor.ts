@@ -1,17 +1,17 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
-/** The background of the pages, also after a restart: a new window shows it until its page is drawn. */
+/** The background of the pages, kept for the next start: its first window shows it until the page is drawn. */
 export class PageColor {
   readonly #file: string;
-  #color = "Canvas";
+  #color: string | undefined;
 
   constructor(folder: string) {
     this.#file = join(folder, "page-color");
     try {
       this.#color = readFileSync(this.#file, "utf8");
     } catch {
-      // At the first start the theme of the system has to do.
+      // Nothing was kept yet.
     }
   }
 
@@ -19,9 +19,13 @@ export class PageColor {
     return this.#color;
   }
 
-  set(color: string) {
+  keep(color: string) {
     if (color === this.#color) return;
     this.#color = color;
-    writeFileSync(this.#file, color);
+    try {
+      writeFileSync(this.#file, color);
+    } catch {
+      // On a full disk the next start begins in the old colour.
+    }
   }
 }

@@ -124,6 +124,8 @@ export async function launchApp({ display = "none", env, args = [], homeFolder, 
     browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     const context = browser.contexts()[0];
     if (!context) throw new Error("The browser has no pages");
+    // Without a listener Playwright would let every page close, before the application can say that it stays.
+    context.on("dialog", () => {});
     const pages = () => context.pages().filter((page) => page.url().startsWith("http"));
     const mainPage = await waitFor(() => pages()[0], ended);
     await mainPage.waitForLoadState();

@@ -148,7 +148,9 @@ export function watchPage(postText: (text: string) => void, menuMaker: typeof ma
       return;
     }
     const isTyped = event.getModifierState("AltGraph") || event.isComposing;
-    const isCombination = event.ctrlKey || event.altKey || event.metaKey || /^F\d+$/.test(event.key);
+    const opensTaskManager = event.shiftKey && event.key === "Escape";
+    const isCombination =
+      event.ctrlKey || event.altKey || event.metaKey || /^F\d+$/.test(event.key) || opensTaskManager;
     const isTextKey =
       !event.altKey &&
       (TEXT_KEYS.test(event.code) || (!event.shiftKey && UNSHIFTED_TEXT_KEYS.test(event.code)));
