@@ -431,6 +431,8 @@ export class AppWindow implements DesktopWindow {
       deviceScaleFactor: pixelRatio * zoom,
       scale: zoom,
       mobile: false,
+      // Else the page would be drawn in a part of the window as small as that.
+      dontSetVisibleSize: true,
     });
   }
 

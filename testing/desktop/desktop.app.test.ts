@@ -104,6 +104,22 @@ test("the page stays, and what leads elsewhere is reported", async () => {
   expect(app.pages()).toHaveLength(1);
 });
 
+test("a page that is zoomed in fills its window", async () => {
+  await app.mainPage.evaluate(() =>
+    addEventListener("click", ({ clientX, clientY }) => {
+      const isCorner = clientX > innerWidth - 40 && clientY > innerHeight - 40;
+      desktop.send("note", `zoomed ${devicePixelRatio}, corner ${isCorner}`);
+    }),
+  );
+  press("ctrl+equal", "ctrl+equal");
+  await expect
+    .poll(() => {
+      hand("mousemove", "940", "660", "click", "1");
+      return app.output();
+    }, POLL)
+    .toContain("zoomed 1.25, corner true");
+});
+
 test("a message box closes on Enter and gives the focus back", async () => {
   press("alt", "Left", "Down", "Return");
   await expect.poll(activeWindow, POLL).toBe("О программе");
