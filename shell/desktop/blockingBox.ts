@@ -14,10 +14,8 @@ if (!program || !hasDisplay()) throw new Error("There is no display for a messag
 
 const profileFolder = mkdtempSync(join(tmpdir(), "korvan-message-"));
 process.on("exit", () => rmSync(profileFolder, { recursive: true, force: true, maxRetries: 3 }));
-const browser = await BrowserProcess.start({
-  program,
-  profileFolder,
-  isHeadless: false,
-});
+// About the size of the box, which is set once its text has been laid out.
+const switches = ["--window-size=440,180"];
+const browser = await BrowserProcess.start({ program, profileFolder, isHeadless: false, switches });
 await showMessageBox(browser, box);
 await browser.close();
