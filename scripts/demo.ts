@@ -17,7 +17,8 @@ export async function startDemo(args: string[]) {
   process.once("exit", () => service.kill());
   const [line] = await once(createInterface(service.stdout), "line");
   const { origin, caFile } = JSON.parse(line);
-  prepareProfile(origin);
+  rmSync(home, { recursive: true, force: true });
+  prepareProfile(home, origin);
 
   console.log(`
 The group «Отдел продаж» is connected. A second one waits to be connected in the application:
@@ -40,13 +41,15 @@ The group «Отдел продаж» is connected. A second one waits to be con
   process.exit(exitCode ?? 1);
 }
 
-/** The service forgets everything when it ends, so each demo begins with a fresh profile. */
-function prepareProfile(origin: string) {
-  const dataFolder = join(home, process.platform === "win32" ? "Korvan" : "korvan");
-  rmSync(home, { recursive: true, force: true });
+/** Connects a group before the first start. The service forgets everything when it ends, so each demo begins anew. */
+export function prepareProfile(configFolder: string, origin: string) {
+  const dataFolder = join(configFolder, process.platform === "win32" ? "Korvan" : "korvan");
   mkdirSync(dataFolder, { recursive: true });
-  writeFileSync(join(home, "user-dirs.dirs"), `XDG_DOCUMENTS_DIR="${join(home, "Documents")}"\n`);
-  const sales = { ...account, display_name: "Отдел продаж", base_url: origin };
+  writeFileSync(
+    join(configFolder, "user-dirs.dirs"),
+    `XDG_DOCUMENTS_DIR="${join(configFolder, "Documents")}"\n`,
+  );
+  const sales = { ...account, short_name: "sales", display_name: "Отдел продаж", base_url: origin };
   // The application encrypts these records when it first writes them.
   const records = {
     qel_group_credentials_v1: JSON.stringify({ groups: { sales } }),
