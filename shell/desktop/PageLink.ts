@@ -63,7 +63,9 @@ export class PageLink {
   async #deliver(text: string, contextId: number) {
     try {
       await this.#call("receive", text, contextId);
-      this.#outbox.splice(this.#outbox.indexOf(text), 1);
+      const place = this.#outbox.indexOf(text);
+      // What a page took just before it died has been cleared away already.
+      if (place >= 0) this.#outbox.splice(place, 1);
     } catch {
       if (this.#contextId === contextId) this.#contextId = null;
     }

@@ -26,12 +26,9 @@ export function createClipboard(browser: () => BrowserProcess): Clipboard {
   async function run(expression: string) {
     page ??= openPage();
     try {
-      const { session } = await page;
-      const answer = session.call("Runtime.evaluate", {
-        expression,
-        awaitPromise: true,
-        returnByValue: true,
-      });
+      const answer = page.then(({ session }) =>
+        session.call("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true }),
+      );
       const { result, exceptionDetails } = await Promise.race([answer, failLate()]);
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
       return result.value;

@@ -50,9 +50,11 @@ export function freeProfileFolder(folder: string) {
 }
 
 async function waitForOldBrowser(folder: string) {
-  const limit = Date.now() + OLD_BROWSER_LIMIT_MS;
+  const startedAt = Date.now();
   for (let pid = holder(folder); pid; pid = holder(folder)) {
-    if (Date.now() > limit) process.kill(pid, "SIGKILL");
+    const waitedMs = Date.now() - startedAt;
+    if (waitedMs > 2 * OLD_BROWSER_LIMIT_MS) throw new Error("The browser of an earlier run does not end");
+    if (waitedMs > OLD_BROWSER_LIMIT_MS) process.kill(pid, "SIGKILL");
     await sleep(50);
   }
   freeProfileFolder(folder);

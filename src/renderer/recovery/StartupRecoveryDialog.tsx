@@ -1,5 +1,6 @@
 import { Button } from "../kit/controls/Button.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { formatRuDateTime } from "../lib/format.ts";
 
 type Props = {
   recovery: { backup: { created_at?: number | null } } | null;
@@ -44,7 +45,7 @@ export function StartupRecoveryDialog({
       >
         <p>
           Данные приложения пусты: нет ни диалогов, ни групп. Есть резервная копия
-          {created_at ? ` от ${formatBackupTime(created_at)}` : ""}. Восстановить из неё? Вернутся диалоги,
+          {created_at ? ` от ${formatRuDateTime(created_at)}` : ""}. Восстановить из неё? Вернутся диалоги,
           документы и подключения групп.
         </p>
       </ModalFrame>
@@ -70,14 +71,4 @@ export function StartupRecoveryDialog({
       </p>
     </ModalFrame>
   );
-}
-
-function formatBackupTime(time: number) {
-  return new Date(time).toLocaleString("ru-RU", {
-    day: "2-digit",
-    month: "2-digit",
-    year: "numeric",
-    hour: "2-digit",
-    minute: "2-digit",
-  });
 }

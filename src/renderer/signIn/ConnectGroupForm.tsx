@@ -1,4 +1,3 @@
-import { SITE_ADDRESS } from "../../domain/utils/settings.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { useFields } from "../kit/hooks/useFields.ts";
@@ -6,6 +5,7 @@ import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { FormCard } from "./FormCard.tsx";
+import { GroupLinkField } from "./GroupLinkField.tsx";
 
 type Props = { onDone: () => void; onCancel: () => void };
 
@@ -24,14 +24,7 @@ export function ConnectGroupForm({ onDone, onCancel }: Props) {
       onSubmit={submit}
       fields={
         <>
-          <Field label="Ссылка группы или имя">
-            <TextInput
-              {...field("link")}
-              autoFocus
-              spellCheck={false}
-              placeholder={`${SITE_ADDRESS}/g/dunmara`}
-            />
-          </Field>
+          <GroupLinkField {...field("link")} />
           <Field label="Email">
             <TextInput {...field("email")} type="email" />
           </Field>

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { SITE_ADDRESS } from "../../domain/utils/settings.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { GroupExplainer } from "../kit/GroupExplainer.tsx";
@@ -9,6 +8,7 @@ import { Icon } from "../kit/Icon.tsx";
 import { PasswordField } from "../kit/PasswordField.tsx";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
 import { FormCard } from "./FormCard.tsx";
+import { GroupLinkField } from "./GroupLinkField.tsx";
 import { RegisterGroupForm } from "./RegisterGroupForm.tsx";
 import { SignInBrand } from "./SignInBrand.tsx";
 import { SignInPage } from "./SignInPage.tsx";
@@ -66,14 +66,7 @@ export function LoginScreen({ onConnected, title, initialLink = "", onBack }: Pr
         onSubmit={submit}
         fields={
           <>
-            <Field label="Ссылка группы или имя">
-              <TextInput
-                {...field("link")}
-                autoFocus
-                spellCheck={false}
-                placeholder={`${SITE_ADDRESS}/g/dunmara`}
-              />
-            </Field>
+            <GroupLinkField {...field("link")} />
             {isNewMember && (
               <Field label="Ваше имя">
                 <TextInput {...field("name")} placeholder="Как вас увидят в группе" />
