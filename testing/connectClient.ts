@@ -2,9 +2,9 @@ import { CredentialsMirrorRepository } from "../src/domain/db/CredentialsMirrorR
 import { MigrationService } from "../src/domain/db/MigrationService.ts";
 import { MIGRATIONS } from "../src/domain/db/migrationFiles.ts";
 import { createSavrionClient } from "../src/domain/services/client/SavrionClient.ts";
-import { GroupCredentialsStore } from "../src/domain/services/GroupCredentialsStore.ts";
-import { PreferencesService } from "../src/domain/services/PreferencesService.ts";
-import { SavrionCredentials } from "../src/domain/services/SavrionCredentials.ts";
+import { GroupCredentialsStore } from "../src/domain/services/groups/GroupCredentialsStore.ts";
+import { SavrionCredentials } from "../src/domain/services/groups/SavrionCredentials.ts";
+import { PreferencesService } from "../src/domain/services/preferences/PreferencesService.ts";
 import { CredentialsCrypto } from "../src/domain/utils/credentialsCrypto.ts";
 import { FileSystem } from "../src/platform/FileSystem.ts";
 import { SecureStore } from "../src/platform/SecureStore.ts";

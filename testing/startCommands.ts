@@ -6,7 +6,7 @@ export async function startCommands() {
   const domain = await startConnectedDomain();
   const { dispatch } = await import("../src/main-domain/dispatch.ts");
   const { setChatEventSink } = await import("../src/main-domain/sinks.ts");
-  const { currentWindowGroup } = await import("../src/domain/services/WindowGroupContext.ts");
+  const { currentWindowGroup } = await import("../src/domain/services/groups/WindowGroupContext.ts");
   const events: { kind: string; group: string | null }[] = [];
   setChatEventSink((kind) => events.push({ kind, group: currentWindowGroup() }));
   onTestFinished(() => setChatEventSink(null));

@@ -15,7 +15,7 @@ export async function startConnectedDomain() {
   );
   const domain = await startDomain(temporaryFolder());
   // From the modules that the domain layer has loaded: an earlier copy would know nothing of its calls.
-  const { withWindowGroup } = await import("../src/domain/services/WindowGroupContext.ts");
+  const { withWindowGroup } = await import("../src/domain/services/groups/WindowGroupContext.ts");
   for (const shortName of service.groups.keys()) {
     await domain.groupCredentials.upsert(shortName, {
       base_url: service.origin,

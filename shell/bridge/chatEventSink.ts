@@ -1,5 +1,5 @@
 import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
-import { currentWindowGroup } from "../../src/domain/services/WindowGroupContext.ts";
+import { currentWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
 import type { EventSink } from "../../src/main-domain/sinks.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import type { WindowRegistry } from "../windows/WindowRegistry.ts";

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { setDiagLogFolder } from "../../src/domain/services/diagFileLog.ts";
-import { currentWindowGroup, withWindowGroup } from "../../src/domain/services/WindowGroupContext.ts";
+import { currentWindowGroup, withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { FakeShell, type FakeWindow } from "../desktop/FakeShell.ts";
 import { createWindow } from "../windows/createWindow.ts";

@@ -1,4 +1,4 @@
-import { withWindowGroup } from "../../src/domain/services/WindowGroupContext.ts";
+import { withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
 import type { dispatch } from "../../src/main-domain/dispatch.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import { SPEECH_COMMANDS } from "../voice/speechCommands.ts";

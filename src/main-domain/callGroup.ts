@@ -1,4 +1,4 @@
-import { currentWindowGroup, withWindowGroup } from "../domain/services/WindowGroupContext.ts";
+import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { AuthError } from "../domain/utils/serviceErrors.ts";
 import { groupCredentials, groupManager } from "./services.ts";
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { startCommands } from "../../testing/startCommands.ts";
-import type { GroupListEntry } from "../domain/services/GroupManager.ts";
+import type { GroupListEntry } from "../domain/services/groups/GroupManager.ts";
 
 test("each call stays in its own group while the active group changes", async () => {
   const { dispatch, withWindowGroup, service } = await startCommands();

@@ -1,4 +1,4 @@
-import { currentWindowGroup, withWindowGroup } from "../domain/services/WindowGroupContext.ts";
+import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { parseGroupInput } from "../domain/utils/parseGroupInput.ts";
 import { isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";

@@ -1,4 +1,4 @@
-import { withWindowGroup } from "../domain/services/WindowGroupContext.ts";
+import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { backupFolder, backupRestore, database, groupManager } from "./services.ts";
 
 /**

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
-import { withWindowGroup } from "../domain/services/WindowGroupContext.ts";
+import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { emitStreamEvent, setChatEventSink } from "./sinks.ts";
 
 test("answers that run at the same time keep their own groups", async () => {

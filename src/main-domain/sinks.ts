@@ -1,4 +1,4 @@
-import { currentWindowGroup, withWindowGroup } from "../domain/services/WindowGroupContext.ts";
+import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 
 // The domain layer sends nothing to a window and touches no desktop service itself: whatever leaves it goes
 // through these places, which the main process fills right after loading the layer. Until then they do nothing,

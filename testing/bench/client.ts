@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { getCACertificates, setDefaultCACertificates } from "node:tls";
-import { withWindowGroup } from "../../src/domain/services/WindowGroupContext.ts";
+import { withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
 import { connectClient } from "../connectClient.ts";
 
 type Report = (name: string, value: number, unit: string, goal?: number) => void;

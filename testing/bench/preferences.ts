@@ -1,5 +1,5 @@
 import { CredentialsMirrorRepository } from "../../src/domain/db/CredentialsMirrorRepository.ts";
-import { PreferencesService } from "../../src/domain/services/PreferencesService.ts";
+import { PreferencesService } from "../../src/domain/services/preferences/PreferencesService.ts";
 import { CredentialsCrypto } from "../../src/domain/utils/credentialsCrypto.ts";
 import { SecureStore } from "../../src/platform/SecureStore.ts";
 import { fakeEncryption } from "../fakeEncryption.ts";

@@ -1,5 +1,5 @@
 import { useCallback, useState } from "react";
-import type { GroupListEntry } from "../../domain/services/GroupManager.ts";
+import type { GroupListEntry } from "../../domain/services/groups/GroupManager.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";

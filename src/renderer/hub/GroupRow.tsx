@@ -1,4 +1,4 @@
-import type { GroupListEntry } from "../../domain/services/GroupManager.ts";
+import type { GroupListEntry } from "../../domain/services/groups/GroupManager.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { HubIcon } from "../kit/HubIcon.tsx";
 import { Icon } from "../kit/Icon.tsx";

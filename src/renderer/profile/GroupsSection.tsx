@@ -1,4 +1,4 @@
-import type { GroupListEntry } from "../../domain/services/GroupManager.ts";
+import type { GroupListEntry } from "../../domain/services/groups/GroupManager.ts";
 import { Badge } from "../kit/controls/Badge.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { ProfileSection } from "./ProfileSection.tsx";

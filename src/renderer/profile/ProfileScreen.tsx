@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { GroupListEntry } from "../../domain/services/GroupManager.ts";
+import type { GroupListEntry } from "../../domain/services/groups/GroupManager.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { GroupsHomeButton } from "../nav/GroupsHomeButton.tsx";

@@ -1,4 +1,4 @@
-import type { GroupListEntry } from "../../domain/services/GroupManager.ts";
+import type { GroupListEntry } from "../../domain/services/groups/GroupManager.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";

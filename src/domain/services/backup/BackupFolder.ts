@@ -2,8 +2,8 @@ import { join, sep } from "node:path";
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { SecureStore } from "../../../platform/SecureStore.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import type { DocumentDownloadStorage } from "../DocumentDownloadStorage.ts";
-import { storedText } from "../storedText.ts";
+import type { DocumentDownloadStorage } from "../documents/DocumentDownloadStorage.ts";
+import { storedText } from "../preferences/storedText.ts";
 import {
   type BackupCategory,
   CATEGORY_RETENTION,

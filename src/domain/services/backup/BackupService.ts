@@ -4,7 +4,7 @@ import { copyDatabase } from "../../../platform/SQLite.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { DataStats } from "../database/DatabaseService.ts";
-import type { BackupMeta, PreferencesService } from "../PreferencesService.ts";
+import type { BackupMeta, PreferencesService } from "../preferences/PreferencesService.ts";
 import type { BackupFolder } from "./BackupFolder.ts";
 import { formatTimestamp, groupCompanionOf, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";

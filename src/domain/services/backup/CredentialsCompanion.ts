@@ -1,9 +1,9 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { EncryptedRecord, SecureStore } from "../../../platform/SecureStore.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import type { GroupCredentialsStore } from "../GroupCredentialsStore.ts";
-import type { PreferencesService } from "../PreferencesService.ts";
-import { storedText } from "../storedText.ts";
+import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import type { PreferencesService } from "../preferences/PreferencesService.ts";
+import { storedText } from "../preferences/storedText.ts";
 import { credentialsCompanionOf } from "./backupNames.ts";
 
 type Needs = {

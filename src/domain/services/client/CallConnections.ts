@@ -1,8 +1,8 @@
 import { errorMessage } from "../../utils/errorMessage.ts";
-import type { GroupCredentialsStore } from "../GroupCredentialsStore.ts";
-import type { PreferencesService } from "../PreferencesService.ts";
-import type { SavrionCredentials } from "../SavrionCredentials.ts";
-import { currentWindowGroup } from "../WindowGroupContext.ts";
+import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import type { SavrionCredentials } from "../groups/SavrionCredentials.ts";
+import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
+import type { PreferencesService } from "../preferences/PreferencesService.ts";
 
 /** Where one call goes, and with whose session. */
 export type CallConnection = {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { startClient } from "../../../../testing/startClient.ts";
-import { withWindowGroup } from "../WindowGroupContext.ts";
+import { withWindowGroup } from "../groups/WindowGroupContext.ts";
 
 const ACCOUNT = { name: "AuthError", status: 401 };
 

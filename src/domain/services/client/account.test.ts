@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { startClient } from "../../../../testing/startClient.ts";
-import { withWindowGroup } from "../WindowGroupContext.ts";
+import { withWindowGroup } from "../groups/WindowGroupContext.ts";
 
 test("a user changes the own account, makes a key and forgets a fact", async () => {
   const { service, savrionClient } = await startClient();

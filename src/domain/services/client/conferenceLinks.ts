@@ -1,6 +1,6 @@
 import { AuthError, ClientError } from "../../utils/serviceErrors.ts";
 import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
-import type { GroupCredentialsStore } from "../GroupCredentialsStore.ts";
+import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import { groupAddress } from "./CallConnections.ts";
 import type { JoinAnswer, LinkInfo } from "./conferences.ts";
 import { path } from "./paths.ts";

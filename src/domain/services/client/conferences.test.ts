@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { startClient } from "../../../../testing/startClient.ts";
-import { withWindowGroup } from "../WindowGroupContext.ts";
+import { withWindowGroup } from "../groups/WindowGroupContext.ts";
 
 test("a conference is planned, held and recorded", async () => {
   const { service, savrionClient } = await startClient();

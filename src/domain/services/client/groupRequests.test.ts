@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { Switch } from "../../../../testing/service/Switch.ts";
 import { startService } from "../../../../testing/service/startService.ts";
 import { startClient } from "../../../../testing/startClient.ts";
-import { withWindowGroup } from "../WindowGroupContext.ts";
+import { withWindowGroup } from "../groups/WindowGroupContext.ts";
 import { readBody } from "./transport.ts";
 
 const PAGE = `<html><h1>502 Bad Gateway</h1>${"long ".repeat(1000)}</html>`;

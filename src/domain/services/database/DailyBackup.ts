@@ -1,5 +1,5 @@
 import type { SecureStore } from "../../../platform/SecureStore.ts";
-import { storedText } from "../storedText.ts";
+import { storedText } from "../preferences/storedText.ts";
 
 type Needs = {
   secureStore: SecureStore;

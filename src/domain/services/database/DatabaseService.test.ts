@@ -10,7 +10,7 @@ import { Database } from "../../db/Database.ts";
 import { DatabaseGate } from "../../db/DatabaseGate.ts";
 import { insertRow } from "../../db/insertRow.ts";
 import { JsonToSqliteMigrator } from "../../db/JsonToSqliteMigrator.ts";
-import { withWindowGroup } from "../WindowGroupContext.ts";
+import { withWindowGroup } from "../groups/WindowGroupContext.ts";
 import { DailyBackup } from "./DailyBackup.ts";
 import { DatabaseService } from "./DatabaseService.ts";
 

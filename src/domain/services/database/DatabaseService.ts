@@ -7,7 +7,7 @@ import { MigrationService } from "../../db/MigrationService.ts";
 import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { removeWorkingCopies } from "../backup/databaseFiles.ts";
-import { currentWindowGroup } from "../WindowGroupContext.ts";
+import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { DailyBackup } from "./DailyBackup.ts";
 
 export type DataStats = Record<

@@ -1,9 +1,9 @@
-import type { Database } from "../db/Database.ts";
-import { createQueue } from "../utils/createQueue.ts";
-import { errorMessage } from "../utils/errorMessage.ts";
-import type { SavrionClient } from "./client/SavrionClient.ts";
+import type { Database } from "../../db/Database.ts";
+import { createQueue } from "../../utils/createQueue.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import type { SavrionClient } from "../client/SavrionClient.ts";
+import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import type { DisplayedConnection, GroupConnection, GroupCredentialsStore } from "./GroupCredentialsStore.ts";
-import type { PreferencesService } from "./PreferencesService.ts";
 import type { SavrionCredentials } from "./SavrionCredentials.ts";
 
 export type GroupListEntry = DisplayedConnection & { is_active: boolean };

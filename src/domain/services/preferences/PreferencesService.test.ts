@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { createTestStores } from "../../../testing/createTestStores.ts";
+import { createTestStores } from "../../../../testing/createTestStores.ts";
 
 const KEY = "qel_preferences_v1";
 

@@ -1,5 +1,5 @@
-import type { FileSystem } from "../../platform/FileSystem.ts";
-import { errorMessage } from "../utils/errorMessage.ts";
+import type { FileSystem } from "../../../platform/FileSystem.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
 
 const KORVAN_FOLDER_NAME = "Korvan";
 const BACKUPS_SUBFOLDER = "Бэкапы";

@@ -1,10 +1,10 @@
-import type { SecureStore } from "../../platform/SecureStore.ts";
-import { createQueue } from "../utils/createQueue.ts";
-import { errorMessage } from "../utils/errorMessage.ts";
-import { maskedEmail } from "../utils/maskedEmail.ts";
-import { cookieAge, isCookieFresh } from "../utils/sessionCookie.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../utils/settings.ts";
-import { storedText } from "./storedText.ts";
+import type { SecureStore } from "../../../platform/SecureStore.ts";
+import { createQueue } from "../../utils/createQueue.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { maskedEmail } from "../../utils/maskedEmail.ts";
+import { cookieAge, isCookieFresh } from "../../utils/sessionCookie.ts";
+import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
+import { storedText } from "../preferences/storedText.ts";
 
 /** The single connection of the first version, with the sync settings that still live beside it. */
 export type SavrionState = {

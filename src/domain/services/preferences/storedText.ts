@@ -1,4 +1,4 @@
-import type { SecureStore } from "../../platform/SecureStore.ts";
+import type { SecureStore } from "../../../platform/SecureStore.ts";
 
 /**
  * Reads the text of one key, null when there is none. A record that cannot be decrypted here counts as none:

@@ -1,7 +1,7 @@
-import type { SecureStore } from "../../platform/SecureStore.ts";
-import type { CredentialsMirrorRepository } from "../db/CredentialsMirrorRepository.ts";
-import { createQueue } from "../utils/createQueue.ts";
-import { errorMessage } from "../utils/errorMessage.ts";
+import type { SecureStore } from "../../../platform/SecureStore.ts";
+import type { CredentialsMirrorRepository } from "../../db/CredentialsMirrorRepository.ts";
+import { createQueue } from "../../utils/createQueue.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
 import { storedText } from "./storedText.ts";
 
 export type BackupMeta = {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createTestStores } from "../../../testing/createTestStores.ts";
+import { createTestStores } from "../../../../testing/createTestStores.ts";
 
 test("the interval of earlier versions reads as the present default, and saves keep each other", async () => {
   const { savrionCredentials, secureStore } = await createTestStores();

@@ -1,11 +1,11 @@
-import type { SecureStore } from "../../platform/SecureStore.ts";
-import type { CredentialsMirrorRepository } from "../db/CredentialsMirrorRepository.ts";
-import { createQueue } from "../utils/createQueue.ts";
-import { errorMessage } from "../utils/errorMessage.ts";
-import { maskedEmail } from "../utils/maskedEmail.ts";
-import { cookieAge, isCookieFresh } from "../utils/sessionCookie.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../utils/settings.ts";
-import { storedText } from "./storedText.ts";
+import type { SecureStore } from "../../../platform/SecureStore.ts";
+import type { CredentialsMirrorRepository } from "../../db/CredentialsMirrorRepository.ts";
+import { createQueue } from "../../utils/createQueue.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { maskedEmail } from "../../utils/maskedEmail.ts";
+import { cookieAge, isCookieFresh } from "../../utils/sessionCookie.ts";
+import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
+import { storedText } from "../preferences/storedText.ts";
 
 /** How a group on this computer reaches its server. Times are ISO texts. */
 export type GroupConnection = {

@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { temporaryFolder } from "../../../testing/temporaryFolder.ts";
-import { FileSystem } from "../../platform/FileSystem.ts";
+import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
+import { FileSystem } from "../../../platform/FileSystem.ts";
 import { DocumentDownloadStorage } from "./DocumentDownloadStorage.ts";
 
 test("a file is saved in the folder of its group under a name that every system takes", async () => {

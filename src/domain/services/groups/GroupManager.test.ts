@@ -1,11 +1,11 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { startClient } from "../../../testing/startClient.ts";
-import { temporaryFolder } from "../../../testing/temporaryFolder.ts";
-import { SQLite } from "../../platform/SQLite.ts";
-import { Database } from "../db/Database.ts";
-import { DatabaseGate } from "../db/DatabaseGate.ts";
+import { startClient } from "../../../../testing/startClient.ts";
+import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
+import { SQLite } from "../../../platform/SQLite.ts";
+import { Database } from "../../db/Database.ts";
+import { DatabaseGate } from "../../db/DatabaseGate.ts";
 import { GroupManager } from "./GroupManager.ts";
 
 async function startGroups() {

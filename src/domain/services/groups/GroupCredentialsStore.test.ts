@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { createTestStores } from "../../../testing/createTestStores.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../utils/settings.ts";
+import { createTestStores } from "../../../../testing/createTestStores.ts";
+import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
 
 const KEY = "qel_group_credentials_v1";
 const NOW = "2026-03-14T09:30:05.042Z";
