@@ -1,71 +1,110 @@
 import type { TabRef, TabView } from "../../src/domain/utils/tabView.ts";
+import type { EventChannel } from "../desktop/channelNames.ts";
+import type { PageTransport } from "../desktop/page/messages.ts";
+import type { CHANNELS, Id, ScreenPoint } from "./channels.ts";
 
-export type BridgeEvent = { kind: string; payload?: unknown };
-
-/** First "message" for every delivered push, then "recorded" when it entered the notification history. */
-export type PushEvent = {
-  kind: "message" | "recorded";
-  id?: string | number | null;
-  body?: string;
-  subject?: unknown;
-};
-
-export type DomainRequest = { command: string; payload?: unknown };
-
-export type DomainReply =
-  { ok: true; data?: unknown } | { ok: false; error: { message?: string; name?: string } };
-
-export type ScreenPoint = { x: number; y: number };
-
-type Id = number | string | null;
-type Listen<Event> = (callback: (event: Event) => void) => () => void;
-type Refusal = { ok: false; error: string };
+export type PageFacts = { platform: string; versions: Record<string, string>; line: string | null };
 
 /** The object `desktop` of every application window: the only road from its screens to the main process. */
-export type DesktopBridge = {
-  platform: string;
-  versions: Record<string, string>;
-  line: string | null;
-  domain: (command: string, payload?: unknown) => Promise<unknown>;
-  onDeepLink: Listen<string>;
-  onChatEvent: Listen<BridgeEvent>;
-  onVoiceEvent: Listen<BridgeEvent>;
-  onPushEvent: Listen<PushEvent>;
-  onUpdateEvent: Listen<BridgeEvent>;
-  pickFiles: () => Promise<{ path: string }[]>;
-  setAppBadge: (count: number, overlayDataUrl: string | null) => Promise<{ ok: boolean }>;
-  copyToSystemClipboard: (text: string) => Promise<{ ok: boolean; verified: boolean; attempts: number }>;
-  popOutTab: (view: TabView, title: string, group: string | null) => Promise<{ ok: true } | Refusal>;
-  popOutTabAt: (
-    view: TabView,
-    title: string,
-    group: string | null,
-    at: ScreenPoint | null,
-  ) => Promise<{ ok: true; adopted: boolean } | Refusal>;
-  onTabsReturn: Listen<{ items: TabRef[]; group: string | null }>;
-  onOpenConferenceLink: Listen<string>;
-  openConferenceRoom: (
-    url: string,
-    localId?: Id,
-    serverId?: Id,
-    title?: string,
-  ) => Promise<{ ok: true; alreadyOpen?: true } | Refusal>;
-  onConferenceRoomClosed: Listen<{ localId: Id; serverId: Id; reason: string }>;
-  focusConferenceRoom: (localId?: Id, serverId?: Id, meetingId?: Id) => Promise<{ ok: true } | Refusal>;
-  livePopoutTabs: () => Promise<{ ok: true; items: { windowId: number; title: string; view: TabView }[] }>;
-  focusAppWindow: (windowId: number) => Promise<{ ok: true } | Refusal>;
-  reportOpenEntity: (kind: string | null, id?: Id, title?: string) => void;
-  findOpenEntity: (
-    kind: string,
-    id: Id,
-  ) => Promise<{ ok: true; items: { windowId: number; title: string }[] }>;
-  closeConferenceRooms: (
-    localId?: Id,
-    serverId?: Id,
-    notice?: "ended" | "deleted" | null,
-  ) => Promise<{ ok: true; closed: number }>;
-  onTabsAdopt: Listen<TabRef>;
-  reportActiveGroup: (group: string | null) => void;
-  reportTabsState: (items: TabRef[]) => void;
-  setWindowGroup: (group: string | null) => Promise<{ ok: true; group: string | null }>;
-};
+export type DesktopBridge = ReturnType<typeof makeDesktopBridge>;
+
+/** Runs in the page as text, so it uses nothing but its arguments and what a page offers. */
+export function makeDesktopBridge(transport: PageTransport, facts: PageFacts, channels: typeof CHANNELS) {
+  const { invoke, send } = transport;
+  const emptyToNull = <Value>(value: Value) => value || null;
+  const absentToNull = <Value>(value: Value) => value ?? null;
+  const textOr = (value: unknown, otherwise: string) =>
+    typeof value === "string" && value !== "" ? value : otherwise;
+
+  /** Events that come while nobody listens wait for the next one who does. */
+  function makeIpcBus<Event>(channel: EventChannel<Event>) {
+    type Subscriber = (event: Event) => void;
+    const subscribers = new Set<Subscriber>();
+    const queue: Event[] = [];
+
+    // A subscriber that throws must not cost the others their event.
+    const hand = (event: Event, subscriber: Subscriber) => {
+      try {
+        subscriber(event);
+      } catch {}
+    };
+
+    transport.on(channel, (event) => {
+      if (subscribers.size === 0) queue.push(event);
+      for (const subscriber of [...subscribers]) {
+        if (subscribers.has(subscriber)) hand(event, subscriber);
+      }
+    });
+
+    return (subscriber: Subscriber) => {
+      const waiting = subscribers.size === 0 ? queue.splice(0) : [];
+      subscribers.add(subscriber);
+      for (const event of waiting) hand(event, subscriber);
+      return () => {
+        subscribers.delete(subscriber);
+      };
+    };
+  }
+
+  return Object.freeze({
+    ...facts,
+    async domain(command: string, payload?: unknown) {
+      const reply = await invoke(channels.domainCall, { command, payload });
+      if (reply?.ok !== false) return reply?.data;
+      const error = new Error(textOr(reply.error?.message, "Ошибка"));
+      error.name = textOr(reply.error?.name, "Error");
+      throw error;
+    },
+    onDeepLink: makeIpcBus(channels.deepLink),
+    onChatEvent: makeIpcBus(channels.chatEvent),
+    onVoiceEvent: makeIpcBus(channels.voiceEvent),
+    onPushEvent: makeIpcBus(channels.pushEvent),
+    onUpdateEvent: makeIpcBus(channels.updateEvent),
+    pickFiles: () => invoke(channels.pickFiles),
+    setAppBadge: (count: number, overlayDataUrl: string | null) =>
+      invoke(channels.setAppBadge, { count, overlayDataUrl }),
+    copyToSystemClipboard: (text: string) => invoke(channels.copyToClipboard, text),
+    popOutTab: (view: TabView, title: string, group: string | null) =>
+      invoke(channels.popOutTab, { view, title, group: emptyToNull(group) }),
+    popOutTabAt: (view: TabView, title: string, group: string | null, at: ScreenPoint | null) =>
+      invoke(channels.popOutTabAt, { view, title, group: emptyToNull(group), at: emptyToNull(at) }),
+    onTabsReturn: makeIpcBus(channels.tabsReturn),
+    onOpenConferenceLink: makeIpcBus(channels.openConferenceLink),
+    openConferenceRoom: (url: string, localId?: Id, serverId?: Id, title?: string) =>
+      invoke(channels.openConferenceRoom, {
+        url: String(url ?? ""),
+        localId: absentToNull(localId),
+        serverId: absentToNull(serverId),
+        title: emptyToNull(title),
+      }),
+    onConferenceRoomClosed: makeIpcBus(channels.conferenceRoomClosed),
+    focusConferenceRoom: (localId?: Id, serverId?: Id, meetingId?: Id) =>
+      invoke(channels.focusConferenceRoom, {
+        localId: absentToNull(localId),
+        serverId: absentToNull(serverId),
+        meetingId: absentToNull(meetingId),
+      }),
+    livePopoutTabs: () => invoke(channels.livePopouts),
+    focusAppWindow: (windowId: number) => invoke(channels.focusWindow, { windowId }),
+    reportOpenEntity: (kind: string | null, id?: Id, title?: string) =>
+      send(channels.reportOpenEntity, {
+        kind: emptyToNull(kind),
+        id: absentToNull(id),
+        title: emptyToNull(title),
+      }),
+    findOpenEntity: (kind: string, id: Id) =>
+      invoke(channels.findOpenEntity, { kind: emptyToNull(kind), id: absentToNull(id) }),
+    closeConferenceRooms: (localId?: Id, serverId?: Id, notice?: "ended" | "deleted" | null) =>
+      invoke(channels.closeConferenceRooms, {
+        localId: absentToNull(localId),
+        serverId: absentToNull(serverId),
+        notice: absentToNull(notice),
+      }),
+    onTabsAdopt: makeIpcBus(channels.tabsAdopt),
+    reportActiveGroup: (group: string | null) =>
+      send(channels.reportActiveGroup, { group: emptyToNull(group) }),
+    reportTabsState: (items: TabRef[]) =>
+      send(channels.reportTabsState, { items: Array.isArray(items) ? items : [] }),
+    setWindowGroup: (group: string | null) => invoke(channels.setWindowGroup, { group: emptyToNull(group) }),
+  });
+}

@@ -1,31 +1,76 @@
-/** Every channel between the pages and the main process. */
+import type { TabRef } from "../../src/domain/utils/tabView.ts";
+import { eventChannel, reportChannel, requestChannel } from "../desktop/channelNames.ts";
+
+export type DomainRequest = { command: string; payload?: unknown };
+
+export type DomainReply =
+  { ok: true; data?: unknown } | { ok: false; error: { message?: string; name?: string } };
+
+export type BridgeEvent = { kind: string; payload?: unknown };
+
+/** First "message" for every delivered push, then "recorded" when it entered the notification history. */
+export type PushEvent = {
+  kind: "message" | "recorded";
+  id?: string | number | null;
+  body?: string;
+  subject?: unknown;
+};
+
+export type ScreenPoint = { x: number; y: number };
+
+/** Ids are numbers in one window and text in another. */
+export type Id = number | string | null;
+
+type Done<Result = unknown> = { ok: true } & Result;
+type Refusal = { ok: false; error: string };
+type Group = { group: string | null };
+type WindowId = { windowId: number };
+type Conference = { localId: Id; serverId: Id };
+
+/** Every channel between the pages and the main process: its name, and what goes over it. */
 export const CHANNELS = {
-  domainCall: "domain:call",
-  pickFiles: "dialog:open-files",
-  setAppBadge: "app:set-badge",
-  copyToClipboard: "app:copy-to-clipboard",
+  domainCall: requestChannel<DomainRequest, DomainReply>("domain:call"),
+  pickFiles: requestChannel<undefined, { path: string }[]>("dialog:open-files"),
+  setAppBadge: requestChannel<{ count: number; overlayDataUrl: string | null }, Done>("app:set-badge"),
+  copyToClipboard: requestChannel<string, Done<{ verified: boolean; attempts: number }>>(
+    "app:copy-to-clipboard",
+  ),
 
-  popOutTab: "tabs:pop-out",
-  popOutTabAt: "tabs:pop-out-at",
-  livePopouts: "tabs:live-popouts",
-  focusWindow: "tabs:focus-window",
-  findOpenEntity: "tabs:find-open-entity",
-  setWindowGroup: "window:set-group",
-  reportActiveGroup: "window:report-active-group",
-  reportTabsState: "tabs:report-state",
-  reportOpenEntity: "window:report-open-entity",
+  popOutTab: requestChannel<TabRef & Group, Done | Refusal>("tabs:pop-out"),
+  popOutTabAt: requestChannel<
+    TabRef & Group & { at: ScreenPoint | null },
+    Done<{ adopted: boolean }> | Refusal
+  >("tabs:pop-out-at"),
+  livePopouts: requestChannel<undefined, Done<{ items: (TabRef & WindowId)[] }>>("tabs:live-popouts"),
+  focusWindow: requestChannel<WindowId, Done | Refusal>("tabs:focus-window"),
+  findOpenEntity: requestChannel<
+    { kind: string | null; id: Id },
+    Done<{ items: (WindowId & { title: string })[] }>
+  >("tabs:find-open-entity"),
+  setWindowGroup: requestChannel<Group, Done<Group>>("window:set-group"),
+  reportActiveGroup: reportChannel<Group>("window:report-active-group"),
+  reportTabsState: reportChannel<{ items: TabRef[] }>("tabs:report-state"),
+  reportOpenEntity: reportChannel<{ kind: string | null; id: Id; title: string | null }>(
+    "window:report-open-entity",
+  ),
 
-  openConferenceRoom: "conf-room:open",
-  focusConferenceRoom: "conf-room:focus",
-  closeConferenceRooms: "conf-room:close-for",
+  openConferenceRoom: requestChannel<
+    Conference & { url: string; title: string | null },
+    Done<{ alreadyOpen?: true }> | Refusal
+  >("conf-room:open"),
+  focusConferenceRoom: requestChannel<Conference & { meetingId: Id }, Done | Refusal>("conf-room:focus"),
+  closeConferenceRooms: requestChannel<
+    Conference & { notice: "ended" | "deleted" | null },
+    Done<{ closed: number }>
+  >("conf-room:close-for"),
 
-  deepLink: "deep-link",
-  chatEvent: "chat:event",
-  voiceEvent: "voice:event",
-  pushEvent: "push:event",
-  updateEvent: "update:event",
-  tabsReturn: "tabs:return",
-  tabsAdopt: "tabs:adopt",
-  openConferenceLink: "open-conference-link",
-  conferenceRoomClosed: "conf-room:closed",
-} as const;
+  deepLink: eventChannel<string>("deep-link"),
+  chatEvent: eventChannel<BridgeEvent>("chat:event"),
+  voiceEvent: eventChannel<BridgeEvent>("voice:event"),
+  pushEvent: eventChannel<PushEvent>("push:event"),
+  updateEvent: eventChannel<BridgeEvent>("update:event"),
+  tabsReturn: eventChannel<{ items: TabRef[] } & Group>("tabs:return"),
+  tabsAdopt: eventChannel<TabRef>("tabs:adopt"),
+  openConferenceLink: eventChannel<string>("open-conference-link"),
+  conferenceRoomClosed: eventChannel<Conference & { reason: string }>("conf-room:closed"),
+};

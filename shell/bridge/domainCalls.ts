@@ -3,8 +3,7 @@ import type { dispatch } from "../../src/main-domain/dispatch.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import { SPEECH_COMMANDS } from "../voice/speechCommands.ts";
 import type { WindowRegistry } from "../windows/WindowRegistry.ts";
-import { CHANNELS } from "./channels.ts";
-import type { DomainReply, DomainRequest } from "./DesktopBridge.ts";
+import { CHANNELS, type DomainReply, type DomainRequest } from "./channels.ts";
 
 /** Answers every command of the pages, each in the group of its window. */
 export function registerDomainCalls(shell: DesktopShell, windows: WindowRegistry, run: typeof dispatch) {

@@ -1,4 +1,5 @@
 import type { BrowserProcess, BrowserTab } from "./BrowserProcess.ts";
+import type { EventChannel } from "./channelNames.ts";
 import type {
   Bounds,
   ContextMenuTarget,
@@ -175,8 +176,8 @@ export class AppWindow implements DesktopWindow {
     this.#whenOpen(({ session }) => session.post("Page.reload", { ignoreCache }));
   }
 
-  send(channel: string, payload?: unknown) {
-    this.#whenOpen(({ link }) => link.sendEvent(channel, payload));
+  send<Event>(channel: EventChannel<Event>, event: NoInfer<Event>) {
+    this.#whenOpen(({ link }) => link.sendEvent(channel, event));
   }
 
   bounds() {

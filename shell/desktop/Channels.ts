@@ -1,20 +1,21 @@
+import type { DesktopShell } from "./DesktopShell.ts";
 import type { Answer } from "./PageLink.ts";
 import type { PageMessage } from "./page/messages.ts";
 
-type Handler = (payload: unknown, pageId: number) => unknown;
+export type Handler = (payload: unknown, pageId: number) => unknown;
 
 /** Who in the main process answers which messages of the pages. */
 export class Channels {
   readonly #handlers = new Map<string, Handler>();
   readonly #listeners = new Map<string, Handler[]>();
 
-  handle(channel: string, handler: Handler) {
-    this.#handlers.set(channel, handler);
-  }
+  readonly handle: DesktopShell["handle"] = (channel, handler) => {
+    this.#handlers.set(channel, handler as Handler);
+  };
 
-  listen(channel: string, listener: Handler) {
-    this.#listeners.set(channel, [...(this.#listeners.get(channel) ?? []), listener]);
-  }
+  readonly onReport: DesktopShell["onReport"] = (channel, listener) => {
+    this.#listeners.set(channel, [...(this.#listeners.get(channel) ?? []), listener as Handler]);
+  };
 
   async receive(message: PageMessage, pageId: number, answer: Answer) {
     if (message.kind === "send") {

@@ -1,3 +1,5 @@
+import type { AnsweredBy, EventChannel, ReportChannel, Unchecked } from "./channelNames.ts";
+
 /**
  * What the application asks of the desktop. The rest of the main process sees only these types and gets the
  * object as an argument, so that unit tests hand in a fake one.
@@ -35,9 +37,12 @@ export type DesktopShell = {
   windows(): DesktopWindow[];
 
   /** One handler per channel. The page id comes from the transport, never from the message. */
-  handle(channel: string, handler: (payload: unknown, pageId: number) => unknown): void;
-  /** One-way messages of the pages, in the order in which each page sent them. */
-  onMessage(channel: string, listener: (payload: unknown, pageId: number) => void): void;
+  handle<Handler>(channel: string & AnsweredBy<Handler>, handler: NoInfer<Handler>): void;
+  /** Reports of the pages, in the order in which each page sent them. */
+  onReport<Report>(
+    channel: ReportChannel<Report>,
+    listener: (report: Unchecked<Report>, pageId: number) => void,
+  ): void;
 
   setApplicationMenu(menus: MenuItem[]): void;
   /** Shows a box with one button and returns when it is closed; works before the shell is ready. */
@@ -133,7 +138,7 @@ export type DesktopWindow = {
   load(page: { fragment: string; developmentAddress?: string }): Promise<void>;
   reload(options?: { ignoreCache?: boolean }): void;
   /** Keeps the order of each channel; a page that is gone is passed over in silence. */
-  send(channel: string, payload?: unknown): void;
+  send<Event>(channel: EventChannel<Event>, event: NoInfer<Event>): void;
 
   /** Outer frame; of a minimised window the bounds that it returns to. */
   bounds(): Bounds;

@@ -1,4 +1,6 @@
 import { join } from "node:path";
+import { Channels } from "./Channels.ts";
+import type { EventChannel } from "./channelNames.ts";
 import type {
   Bounds,
   DesktopShell,
@@ -15,8 +17,6 @@ import type {
 } from "./DesktopShell.ts";
 import { Events } from "./Events.ts";
 
-type Handler = (payload: unknown, pageId: number) => unknown;
-
 /**
  * A desktop in memory for unit tests: it keeps what the application asked for, and the test plays the user, the
  * pages and the system. Windows close at once unless `refusesToClose` is set.
@@ -25,8 +25,7 @@ export class FakeShell implements DesktopShell {
   readonly process: ProcessFacts;
   readonly #folderRoot: string;
   readonly #events = new Events<ShellEvents>();
-  readonly #handlers = new Map<string, Handler>();
-  readonly #messageListeners = new Map<string, Handler[]>();
+  readonly #channels = new Channels();
   #windows: FakeWindow[] = [];
   #lastId = 0;
 
@@ -141,24 +140,22 @@ export class FakeShell implements DesktopShell {
     return [...this.#windows];
   }
 
-  handle(channel: string, handler: Handler) {
-    this.#handlers.set(channel, handler);
-  }
-
-  onMessage(channel: string, listener: Handler) {
-    this.#messageListeners.set(channel, [...(this.#messageListeners.get(channel) ?? []), listener]);
-  }
+  readonly handle = this.#channels.handle;
+  readonly onReport = this.#channels.onReport;
 
   /** A page's request. */
-  async invoke(channel: string, payload: unknown, pageId: number) {
-    const handler = this.#handlers.get(channel);
-    if (!handler) throw new Error(`Error invoking remote method '${channel}': no handler`);
-    return handler(payload, pageId);
+  invoke(channel: string, payload: unknown, pageId: number) {
+    return new Promise<unknown>((resolve, reject) => {
+      this.#channels.receive({ kind: "invoke", id: 0, channel, payload }, pageId, (answer) => {
+        if (answer.kind === "reply") resolve(answer.payload);
+        else if (answer.kind === "failure") reject(new Error(answer.message));
+      });
+    });
   }
 
-  /** A page's one-way message. */
-  post(channel: string, payload: unknown, pageId: number) {
-    for (const listener of this.#messageListeners.get(channel) ?? []) listener(payload, pageId);
+  /** A page's report. */
+  report(channel: string, payload: unknown, pageId: number) {
+    this.#channels.receive({ kind: "send", channel, payload }, pageId, () => {});
   }
 
   setApplicationMenu(menus: MenuItem[]) {
@@ -261,8 +258,8 @@ export class FakeWindow implements DesktopWindow {
     this.emit("page-loaded", undefined);
   }
 
-  send(channel: string, payload?: unknown) {
-    if (!this.#isDestroyed) this.sent.push({ channel, payload });
+  send<Event>(channel: EventChannel<Event>, event: NoInfer<Event>) {
+    if (!this.#isDestroyed) this.sent.push({ channel, payload: event });
   }
 
   bounds() {

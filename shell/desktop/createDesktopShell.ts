@@ -212,8 +212,8 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     },
     windows: () => [...windows],
 
-    handle: (channel, handler) => channels.handle(channel, handler),
-    onMessage: (channel, listener) => channels.listen(channel, listener),
+    handle: channels.handle,
+    onReport: channels.onReport,
 
     setApplicationMenu(menus) {
       menuBar = menuEntries(menus);

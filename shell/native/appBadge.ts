@@ -1,13 +1,11 @@
 import { CHANNELS } from "../bridge/channels.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 
-type BadgeRequest = { count?: unknown; overlayDataUrl?: string | null } | undefined;
-
 /** Lets pages show the number of unread notifications on the application's icon, where the desktop can. */
 export function installBadgeChannel(shell: DesktopShell) {
-  shell.handle(CHANNELS.setAppBadge, (payload) => {
-    const { count: wanted, overlayDataUrl = null } = (payload as BadgeRequest) ?? {};
-    const count = Math.max(0, Math.trunc(Number(wanted)) || 0);
+  shell.handle(CHANNELS.setAppBadge, (badge) => {
+    const count = Math.max(0, Math.trunc(Number(badge.count)) || 0);
+    const overlayDataUrl = typeof badge.overlayDataUrl === "string" ? badge.overlayDataUrl : null;
     const description = `${count > 99 ? "99+" : count} — новых уведомлений`;
     try {
       const isShown = shell.setBadge({ count, overlayDataUrl, description });

@@ -24,7 +24,7 @@ beforeEach(() => {
   installTabChannels(shell, windows);
   main = createWindow(shell, windows) as FakeWindow;
   main.frame = { x: 5000, y: 5000, width: 100, height: 100 };
-  shell.post("window:report-active-group", { group: " alpha " }, main.pageId);
+  shell.report("window:report-active-group", { group: " alpha " }, main.pageId);
 });
 
 const dropAt = (x: number, y: number, group: string | null = null) =>
@@ -59,7 +59,7 @@ test("a dialog is found open only in other windows of the same group", async () 
   const same = openPopout("alpha");
   const other = openPopout("beta");
   for (const { pageId } of [main, same, other]) {
-    shell.post("window:report-open-entity", { kind: "dialog", id: "12", title: "Отпуск" }, pageId);
+    shell.report("window:report-open-entity", { kind: "dialog", id: "12", title: "Отпуск" }, pageId);
   }
   const find = (kind: string, id: unknown) =>
     shell.invoke("tabs:find-open-entity", { kind, id }, main.pageId);
@@ -68,7 +68,7 @@ test("a dialog is found open only in other windows of the same group", async () 
   expect(await find("dialog", "")).toEqual({ ok: true, items: [] });
   expect(await find("document", 12)).toEqual({ ok: true, items: [] });
 
-  shell.post("window:report-open-entity", { kind: null }, same.pageId);
+  shell.report("window:report-open-entity", { kind: null }, same.pageId);
   expect(await find("dialog", 12)).toEqual({ ok: true, items: [] });
 });
 
@@ -76,7 +76,7 @@ test("live tabs of the group's other pop-outs are listed, without what is no tab
   const same = openPopout("alpha");
   const other = openPopout("beta");
   const items = [{ view, title: "Отпуск" }, { view: { name: "" } }, null];
-  for (const { pageId } of [same, other]) shell.post("tabs:report-state", { items }, pageId);
+  for (const { pageId } of [same, other]) shell.report("tabs:report-state", { items }, pageId);
 
   const ask = (pageId: number) => shell.invoke("tabs:live-popouts", undefined, pageId);
   expect(await ask(main.pageId)).toEqual({ ok: true, items: [{ windowId: same.id, title: "Отпуск", view }] });

@@ -5,14 +5,8 @@ import { createWindow } from "./createWindow.ts";
 import { findAdoptTarget } from "./findAdoptTarget.ts";
 import { raise, type WindowRegistry } from "./WindowRegistry.ts";
 
-type Message = Record<string, unknown>;
-
 /** Lets windows say what they show, find each other, and hand tabs over. */
 export function installTabChannels(shell: DesktopShell, windows: WindowRegistry) {
-  const handle = (channel: string, answer: (message: Message, pageId: number) => unknown) =>
-    shell.handle(channel, (payload, pageId) => answer(toMessage(payload), pageId));
-  const onReport = (channel: string, take: (message: Message, pageId: number) => void) =>
-    shell.onMessage(channel, (payload, pageId) => take(toMessage(payload), pageId));
   // Another group's dialogs and documents can have the same numbers.
   const otherWindowsOfGroup = (pageId: number) =>
     shell
@@ -20,27 +14,27 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
       .filter((window) => window.pageId !== pageId)
       .filter((window) => windows.groupOf(window.pageId) === windows.groupOf(pageId));
 
-  handle(CHANNELS.setWindowGroup, (message, pageId) => {
-    const group = toGroup(message.group);
+  shell.handle(CHANNELS.setWindowGroup, (wanted, pageId) => {
+    const group = toGroup(wanted.group);
     setOrDelete(windows.windowGroups, pageId, group);
     return { ok: true, group };
   });
 
-  onReport(CHANNELS.reportActiveGroup, (message, pageId) => {
-    setOrDelete(windows.windowActiveGroups, pageId, toGroup(message.group));
+  shell.onReport(CHANNELS.reportActiveGroup, ({ group }, pageId) => {
+    setOrDelete(windows.windowActiveGroups, pageId, toGroup(group));
   });
 
-  onReport(CHANNELS.reportTabsState, ({ items }, pageId) => {
+  shell.onReport(CHANNELS.reportTabsState, ({ items }, pageId) => {
     windows.popoutLiveTabs.set(pageId, Array.isArray(items) ? items.filter(isTabRef) : []);
   });
 
-  onReport(CHANNELS.reportOpenEntity, ({ kind, id, title }, pageId) => {
+  shell.onReport(CHANNELS.reportOpenEntity, ({ kind, id, title }, pageId) => {
     const entityId = toId(id);
     const isDialog = kind === "dialog" && entityId !== null;
     setOrDelete(windows.openEntities, pageId, isDialog ? { kind, id: entityId, title: toText(title) } : null);
   });
 
-  handle(CHANNELS.findOpenEntity, ({ kind, id }, pageId) => {
+  shell.handle(CHANNELS.findOpenEntity, ({ kind, id }, pageId) => {
     const items = otherWindowsOfGroup(pageId).flatMap((window) => {
       const entity = windows.openEntities.get(window.pageId);
       const isSame = entity && entity.kind === kind && entity.id === toId(id);
@@ -49,7 +43,7 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
     return { ok: true, items };
   });
 
-  handle(CHANNELS.livePopouts, (_message, pageId) => {
+  shell.handle(CHANNELS.livePopouts, (_request, pageId) => {
     const items = otherWindowsOfGroup(pageId).flatMap((window) => {
       const tabs = windows.popoutLiveTabs.get(window.pageId) ?? [];
       return tabs.map(({ view, title }) => ({ windowId: window.id, title: toText(title), view }));
@@ -57,7 +51,7 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
     return { ok: true, items };
   });
 
-  handle(CHANNELS.focusWindow, ({ windowId }) => {
+  shell.handle(CHANNELS.focusWindow, ({ windowId }) => {
     if (!Number.isInteger(windowId)) return { ok: false, error: "bad-id" };
     const window = shell.windows().find(({ id }) => id === windowId);
     if (!window) return { ok: false, error: "no-window" };
@@ -65,19 +59,19 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
     return { ok: true };
   });
 
-  handle(CHANNELS.popOutTab, ({ view, title, group }) => {
+  shell.handle(CHANNELS.popOutTab, ({ view, title, group }) => {
     if (!isTabView(view)) return { ok: false, error: "bad view" };
     createWindow(shell, windows, { view, title: toText(title), group: toGroup(group) });
     return { ok: true };
   });
 
-  handle(CHANNELS.popOutTabAt, (message, pageId) => {
-    const { view } = message;
+  shell.handle(CHANNELS.popOutTabAt, (dropped, pageId) => {
+    const { view } = dropped;
     if (!isTabView(view)) return { ok: false, error: "bad view" };
-    const title = toText(message.title);
-    const group = windows.groupOf(pageId) ?? toGroup(message.group);
+    const title = toText(dropped.title);
+    const group = windows.groupOf(pageId) ?? toGroup(dropped.group);
     // Under Wayland the desktop's own cursor position is stale, so the point of the drop goes first.
-    const cursor = toPoint(message.at) ?? shell.cursorPosition();
+    const cursor = toPoint(dropped.at) ?? shell.cursorPosition();
     const target = findAdoptTarget({
       windows: shell.windows(),
       cursor,
@@ -113,8 +107,8 @@ function setOrDelete<Value>(map: Map<number, Value>, pageId: number, value: Valu
 
 // What a page says is checked here, before it reaches the registry and other windows.
 
-const toMessage = (payload: unknown): Message =>
-  typeof payload === "object" && payload !== null ? { ...payload } : {};
+const toRecord = (value: unknown): Record<string, unknown> =>
+  typeof value === "object" && value !== null ? { ...value } : {};
 
 const toText = (value: unknown) => (typeof value === "string" ? value : "");
 
@@ -124,12 +118,12 @@ const toGroup = (value: unknown) => toText(value).trim() || null;
 const toId = (value: unknown) => String(value ?? "") || null;
 
 function toPoint(value: unknown): Point | null {
-  const { x, y } = toMessage(value);
+  const { x, y } = toRecord(value);
   return Number.isFinite(x) && Number.isFinite(y)
     ? { x: Math.round(Number(x)), y: Math.round(Number(y)) }
     : null;
 }
 
-const isTabView = (view: unknown): view is TabView => toText(toMessage(view).name) !== "";
+const isTabView = (view: unknown): view is TabView => toText(toRecord(view).name) !== "";
 
-const isTabRef = (item: unknown): item is TabRef => isTabView(toMessage(item).view);
+const isTabRef = (item: unknown): item is TabRef => isTabView(toRecord(item).view);

@@ -87,9 +87,9 @@ async function measureMessages(report: Report, display: VirtualDisplay) {
   for (const page of app.pages()) {
     await page.evaluate(() => desktop.on("ping", () => desktop.send("pong")));
   }
-  const rounds = await app.main(async ({ shell }) => {
+  const rounds = await app.main(async ({ shell, channels }) => {
     let arrived = () => {};
-    shell.onMessage("pong", () => arrived());
+    shell.onReport(channels.pong, () => arrived());
     const found: number[] = [];
     for (let round = 0; round < 50; round += 1) {
       const begin = performance.now();
@@ -99,7 +99,7 @@ async function measureMessages(report: Report, display: VirtualDisplay) {
           missing -= 1;
           if (missing === 0) resolve();
         };
-        for (const window of shell.windows()) window.send("ping");
+        for (const window of shell.windows()) window.send(channels.ping, round);
       });
       found.push(performance.now() - begin);
     }

@@ -51,9 +51,9 @@ test("requests and events cross unchanged, also those sent before the page could
   });
 
   const second = await app.waitForWindow(() =>
-    app.main(({ open }) => {
+    app.main(({ open, channels }) => {
       const window = open("korvan-tab=%7B%22name%22%3A%22hub%22%7D");
-      for (const count of [1, 2, 3]) window.send("early", count);
+      for (const count of [1, 2, 3]) window.send(channels.early, count);
     }),
   );
   await expect.poll(() => second.evaluate(() => desktop.early), POLL).toEqual([1, 2, 3]);

@@ -1,7 +1,18 @@
 import { join } from "node:path";
+import { eventChannel, reportChannel, requestChannel } from "../../shell/desktop/channelNames.ts";
 import { createDesktopShell } from "../../shell/desktop/createDesktopShell.ts";
 import type { MenuItem } from "../../shell/desktop/DesktopShell.ts";
 import type { Main } from "./startShell.ts";
+
+export const CHANNELS = {
+  echo: requestChannel<unknown, unknown>("echo"),
+  fail: requestChannel<undefined, never>("fail"),
+  run: requestChannel<string, unknown>("run"),
+  note: reportChannel<string>("note"),
+  early: eventChannel<number>("early"),
+  ping: eventChannel<number>("ping"),
+  pong: reportChannel<number>("pong"),
+};
 
 const events: string[] = [];
 const shell = createDesktopShell({
@@ -85,15 +96,15 @@ function open(fragment = "") {
   return window;
 }
 
-shell.handle("echo", (payload, pageId) => ({ payload, pageId }));
-shell.handle("fail", () => {
+shell.handle(CHANNELS.echo, (payload, pageId) => ({ payload, pageId }));
+shell.handle(CHANNELS.fail, () => {
   throw new Error("Нет такой статьи");
 });
-shell.onMessage("note", (payload) => note(String(payload)));
+shell.onReport(CHANNELS.note, (payload) => note(String(payload)));
 
 await shell.whenReady();
 const window = open("korvan-tab=%7B%7D");
-shell.handle("run", (text) => {
-  const main: Main = { shell, window, events, open };
+shell.handle(CHANNELS.run, (text) => {
+  const main: Main = { shell, window, events, open, channels: CHANNELS };
   return new Function("main", `return (${text})(main)`)(main);
 });

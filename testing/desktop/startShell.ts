@@ -1,8 +1,9 @@
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import type { DesktopShell, DesktopWindow } from "../../shell/desktop/DesktopShell.ts";
-import type { PageTransport } from "../../shell/desktop/page/messages.ts";
+import type { PlainTransport } from "../../shell/desktop/page/messages.ts";
 import { type launchApp, startApp } from "../driver/startApp.ts";
+import type { CHANNELS } from "./shellProgram.ts";
 
 /** What a test's function finds in the main process. */
 export type Main = {
@@ -11,11 +12,12 @@ export type Main = {
   /** Names and details of everything that happened, in order. */
   events: string[];
   open(fragment?: string): DesktopWindow;
+  channels: typeof CHANNELS;
 };
 
 declare global {
   /** The test program gives its pages the bare transport, and the events of one channel. */
-  var desktop: PageTransport & { early: unknown[] };
+  var desktop: PlainTransport & { early: unknown[] };
 }
 
 type Options = Parameters<typeof launchApp>[0];

@@ -1,4 +1,4 @@
-import type { PageMessage, PageTransport, ShellMessage } from "./messages.ts";
+import type { PageMessage, PlainTransport, ShellMessage } from "./messages.ts";
 import type { makeWire } from "./wire.ts";
 
 /**
@@ -7,7 +7,7 @@ import type { makeWire } from "./wire.ts";
  */
 export function installBridge(
   wireMaker: typeof makeWire,
-  makeBridge: (transport: PageTransport) => unknown,
+  makeBridge: (transport: PlainTransport) => unknown,
   portEvent: string,
 ) {
   const { pack, unpack } = wireMaker();

@@ -1,7 +1,18 @@
+import type { EventChannel, ReportChannel, RequestChannel } from "../channelNames.ts";
 import type { ContextMenuTarget } from "../DesktopShell.ts";
 
 /** The page's end of the messages. `on` called while the page is being set up misses no event. */
 export type PageTransport = {
+  invoke<Request, Answer>(
+    channel: RequestChannel<Request, Answer>,
+    ...request: undefined extends Request ? [] : [NoInfer<Request>]
+  ): Promise<Answer>;
+  send<Report>(channel: ReportChannel<Report>, report: NoInfer<Report>): void;
+  on<Event>(channel: EventChannel<Event>, listener: (event: Event) => void): void;
+};
+
+/** The same as it is carried out, where a channel is only a name. */
+export type PlainTransport = {
   invoke(channel: string, payload?: unknown): Promise<unknown>;
   send(channel: string, payload?: unknown): void;
   on(channel: string, listener: (payload: unknown) => void): void;

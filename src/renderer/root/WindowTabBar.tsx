@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from "react";
-import type { ScreenPoint } from "../../../shell/bridge/DesktopBridge.ts";
+import type { ScreenPoint } from "../../../shell/bridge/channels.ts";
 import { liveConferences } from "../conferences/liveConferences.ts";
 import { popOutTab, popOutTabAt } from "../lib/desktopBridge.ts";
 import { GroupChip } from "../tabs/GroupChip.tsx";

@@ -1,4 +1,4 @@
-import type { PushEvent } from "../../../shell/bridge/DesktopBridge.ts";
+import type { PushEvent } from "../../../shell/bridge/channels.ts";
 import { createStore } from "../lib/createStore.ts";
 import { parsePushPayload } from "../push/parsePushPayload.ts";
 import { setPushUiEntity } from "../push/pushUiContext.ts";

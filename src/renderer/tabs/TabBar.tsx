@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
-import type { ScreenPoint } from "../../../shell/bridge/DesktopBridge.ts";
+import type { ScreenPoint } from "../../../shell/bridge/channels.ts";
 import { BrandEye } from "../kit/BrandEye.tsx";
 import { ContextMenu, type ContextMenuItem } from "../kit/ContextMenu.tsx";
 import { CountBadge } from "../kit/controls/Badge.tsx";

@@ -1,5 +1,5 @@
 import { type MouseEvent, type RefObject, useEffect, useRef, useState } from "react";
-import type { ScreenPoint } from "../../../shell/bridge/DesktopBridge.ts";
+import type { ScreenPoint } from "../../../shell/bridge/channels.ts";
 
 /** Positions and sizes are the window's, as pointer events give them. */
 export type TabDragPreview = {

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { makeDesktopBridge } from "./bridgeScript.ts";
+import type { PageTransport, PlainTransport } from "../desktop/page/messages.ts";
 import { CHANNELS } from "./channels.ts";
-import type { DesktopBridge } from "./DesktopBridge.ts";
+import { type DesktopBridge, makeDesktopBridge } from "./DesktopBridge.ts";
 
 let bridge: DesktopBridge;
-let invoke: ReturnType<typeof vi.fn<(channel: string, payload?: unknown) => Promise<unknown>>>;
-let send: ReturnType<typeof vi.fn<(channel: string, payload?: unknown) => void>>;
+let invoke: ReturnType<typeof vi.fn<PlainTransport["invoke"]>>;
+let send: ReturnType<typeof vi.fn<PlainTransport["send"]>>;
 let arrive: (channel: string, event: unknown) => void;
 
 beforeEach(() => {
@@ -14,7 +14,8 @@ beforeEach(() => {
   send = vi.fn();
   arrive = (channel, event) => listeners.get(channel)?.(event);
   const on = (channel: string, listener: (event: unknown) => void) => listeners.set(channel, listener);
-  bridge = makeDesktopBridge({ invoke, send, on }, { platform: "linux", versions: {}, line: null }, CHANNELS);
+  const transport = { invoke, send, on } as PlainTransport as PageTransport;
+  bridge = makeDesktopBridge(transport, { platform: "linux", versions: {}, line: null }, CHANNELS);
 });
 
 test("events wait for the first subscriber and go to all later on", () => {
