@@ -116,6 +116,35 @@ test("a menu opens at the pointer, stays in the window and is used by keyboard",
   expect(await tabNames(page).allTextContents()).toEqual([expect.stringContaining("Документы")]);
 });
 
+test("a list is searched once the typing has rested, and cleared by the cross", async () => {
+  const page = await openKit("size=lg");
+  const field = page.getByRole("searchbox", { name: "Поиск документов…" });
+  const searched = page.getByText(/^Ищем: /);
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(60_000);
+  await field.fill("договор");
+  await page.clock.runFor(390);
+  await field.fill("договор поставки");
+  await page.clock.runFor(390);
+  expect(await searched.textContent()).toBe("Ищем: накладная");
+  await page.clock.runFor(10);
+  await expect.poll(() => searched.textContent()).toBe("Ищем: договор поставки");
+
+  await page.getByRole("button", { name: "Очистить поиск" }).click();
+  expect(await field.evaluate((input) => input === document.activeElement)).toBe(true);
+  expect(await field.inputValue()).toBe("");
+});
+
+test("tabs are one stop for the Tab key, and the arrows lead around", async () => {
+  const page = await openKit("size=lg");
+  const tabs = page.getByRole("tablist", { name: "Состояние" });
+  await tabs.getByRole("tab", { name: "Все" }).press("ArrowLeft");
+  const last = tabs.getByRole("tab", { name: "Скоро", selected: true });
+  expect(await last.evaluate((tab) => tab === document.activeElement)).toBe(true);
+  await page.keyboard.press("Tab");
+  expect(await tabs.evaluate((list) => list.contains(document.activeElement))).toBe(false);
+});
+
 test("a disabled control explains itself", async () => {
   const page = await openKit("size=lg");
   await page.getByRole("button", { name: "Недоступна, но объяснена" }).hover({ force: true });

@@ -1,3 +1,4 @@
+import { plural } from "../../domain/utils/plural.ts";
 import { AddressBar } from "../kit/AddressBar.tsx";
 import { Avatar } from "../kit/controls/Avatar.tsx";
 import { Badge, CountBadge } from "../kit/controls/Badge.tsx";
@@ -5,19 +6,27 @@ import { Button } from "../kit/controls/Button.tsx";
 import { DoneLine } from "../kit/controls/DoneLine.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { Faces } from "../kit/controls/Faces.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { Notice } from "../kit/controls/Notice.tsx";
-import { ProgressBar } from "../kit/controls/ProgressBar.tsx";
 import { Fact, Facts } from "../kit/Facts.tsx";
 import { MarkdownBlocks } from "../kit/MarkdownBlocks.tsx";
 import { RoleBadge } from "../kit/RoleBadge.tsx";
 import { SettingsSection } from "../kit/SettingsSection.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
+import { avatarColor } from "../lib/avatarColor.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { parseMarkdownBlocks } from "../lib/markdown.ts";
 import { Sample } from "./Sample.tsx";
 
 const NOTICE_TONES = ["accent", "success", "warning", "danger"] as const;
+
+const FACES = ["Анна Иванова", "Дмитрий Соколов", "Мария Кравец"].map((name) => ({
+  key: name,
+  title: name,
+  initials: name.replace(/\P{Lu}/gu, ""),
+  color: avatarColor(name),
+}));
 
 const MARKDOWN = `## Итоги встречи
 Договорились о **сроке поставки** и *порядке приёмки*; номер заказа — \`A-1042\`.
@@ -40,12 +49,17 @@ export function Words() {
         <Badge tone="warning">обработка</Badge>
         <Badge tone="danger">ошибка</Badge>
         <Badge>остановлен</Badge>
+        <Badge tone="info">изучается</Badge>
+        <Badge tone="plain">Опубл.</Badge>
         <RoleBadge role={{ name: "Администратор" }} />
         <RoleBadge isAdmin />
         <CountBadge count={7} />
         <CountBadge count={150} />
         <Avatar name="Анна Иванова" />
         <Avatar email="boris@example.org" size={24} />
+        <Faces people={FACES} more={2}>
+          {FACES.length + 2} {plural(FACES.length + 2, "участник", "участника", "участников")}
+        </Faces>
         <AddressBar group="dunmara" section="ai" id={42} />
       </div>
       {NOTICE_TONES.map((tone) => (
@@ -59,8 +73,6 @@ export function Words() {
         <Fact name="Роль">Юрист</Fact>
         <Fact name="Дата регистрации">05.02.2024</Fact>
       </Facts>
-      <ProgressBar label="Загрузка обновления" value={0.62} />
-      <ProgressBar label="Проверяем вход" value={null} />
       <div className="kit-paper">
         <MarkdownBlocks blocks={parseMarkdownBlocks(MARKDOWN)} />
       </div>

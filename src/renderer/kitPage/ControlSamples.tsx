@@ -5,6 +5,10 @@ import { Chip } from "../kit/controls/Chip.tsx";
 import { Field, Select, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { RadioCard } from "../kit/controls/RadioCard.tsx";
+import { SearchField } from "../kit/controls/SearchField.tsx";
+import { Segments } from "../kit/controls/Segments.tsx";
+import { Token } from "../kit/controls/Token.tsx";
+import { useSettled } from "../kit/hooks/useSettled.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
 import { Tip } from "../kit/Tip.tsx";
 import { Sample } from "./Sample.tsx";
@@ -79,6 +83,9 @@ function ButtonStates({ tone }: { tone: (typeof TONES)[number] }) {
 }
 
 export function Fields() {
+  const [text, setText] = useState("накладная");
+  const search = useSettled(text);
+  const [tags, setTags] = useState(["Тег: Северо-Запад", "Договор поставки № 118"]);
   return (
     <Sample title="Поля">
       <div className="kit-fields">
@@ -117,11 +124,36 @@ export function Fields() {
           <TextArea rows={2} defaultValue="Перезвонить поставщику после двенадцати" />
         </Field>
       </div>
+      <div className="kit-row">
+        <SearchField placeholder="Поиск документов…" value={text} onChange={setText} />
+        <span className="note" role="status">
+          Ищем: {search || "всё"}
+        </span>
+      </div>
+      <div className="kit-row">
+        {tags.map((name) => (
+          <Token key={name} name={name} onRemove={() => setTags(tags.filter((tag) => tag !== name))} />
+        ))}
+      </div>
     </Sample>
   );
 }
 
+const OWNERS = [
+  { value: "all", label: "Все" },
+  { value: "mine", label: "Мои" },
+  { value: "others", label: "Чужие" },
+] as const;
+
+const STAGES = [
+  { value: "all", label: "Все", count: 11 },
+  { value: "live", label: "Идут", count: 1 },
+  { value: "soon", label: "Скоро", count: 3 },
+] as const;
+
 export function Choices() {
+  const [owner, setOwner] = useState<(typeof OWNERS)[number]["value"]>("mine");
+  const [stage, setStage] = useState<(typeof STAGES)[number]["value"]>("all");
   const [theme, setTheme] = useState("light");
   const [minutes, setMinutes] = useState(10);
   const [isPinned, setIsPinned] = useState(true);
@@ -163,9 +195,27 @@ export function Choices() {
         <Checkbox checked={isPinned} onChange={setIsPinned}>
           На рабочем столе
         </Checkbox>
+        <Checkbox checked={false} partial onChange={() => {}}>
+          Выбрать все
+        </Checkbox>
         <Checkbox checked={false} disabled onChange={() => {}}>
           В панели задач
         </Checkbox>
+      </div>
+      <div className="kit-row">
+        <Segments label="Какие чаты показывать" options={OWNERS} value={owner} onChange={setOwner} />
+        <Segments tabs label="Состояние" options={STAGES} value={stage} onChange={setStage} />
+        <State name="focus-visible">
+          <Segments
+            label="Недоступное"
+            options={[
+              { value: "one", label: "Одна колонка" },
+              { value: "two", label: "Две колонки", disabled: true },
+            ]}
+            value="one"
+            onChange={() => {}}
+          />
+        </State>
       </div>
     </Sample>
   );

@@ -6,6 +6,7 @@ import { Lists, Words } from "./ContentSamples.tsx";
 import { Buttons, Choices, Fields } from "./ControlSamples.tsx";
 import { Dialogs } from "./DialogSamples.tsx";
 import { TabBarSample } from "./TabBarSample.tsx";
+import { Work } from "./WorkSamples.tsx";
 import "./KitPage.css";
 
 const THEMES = ["light", "dark"] as const;
@@ -43,6 +44,7 @@ export function KitPage() {
         <Fields />
         <Choices />
         <Words />
+        <Work />
         <Lists />
         <Dialogs />
         <Brand />

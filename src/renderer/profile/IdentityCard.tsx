@@ -24,7 +24,7 @@ function Identity({ user }: { user: ServiceUser }) {
   const since = formatRuDate(user.created);
   return (
     <>
-      <Avatar initials={initialsOf(user)} size={56} />
+      <Avatar name={user.name} email={user.email} initials={initialsOf(user)} size={56} />
       <div className="identity-text">
         <b>{user.name || "Без имени"}</b>
         <span className="note">

@@ -1,12 +1,19 @@
 import type { ReactNode } from "react";
 import "./Badge.css";
 
-type Props = { tone?: "accent" | "success" | "warning" | "danger" | "muted"; children: ReactNode };
+type Props = {
+  /** "plain" is for the usual state, which is said but does not stand out. */
+  tone?: "accent" | "success" | "warning" | "danger" | "info" | "muted" | "plain";
+  /** A turning ring says that the state will pass by itself. */
+  busy?: boolean;
+  children: ReactNode;
+};
 
 /** A short word about a thing: its role, its state. */
-export function Badge({ tone = "muted", children }: Props) {
+export function Badge({ tone = "muted", busy = false, children }: Props) {
   return (
     <span className={`badge ${tone}`}>
+      {busy && <span className="badge-ring spin" />}
       <span className="ellipsis">{children}</span>
     </span>
   );

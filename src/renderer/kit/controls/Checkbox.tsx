@@ -3,19 +3,31 @@ import "./Choice.css";
 
 type Props = {
   checked: boolean;
+  /** Shows a dash: some of what the box stands for is chosen, not all. */
+  partial?: boolean;
   disabled?: boolean;
   onChange: (checked: boolean) => void;
-  children: ReactNode;
+  /** The accessible name of a box without words beside it. */
+  label?: string;
+  children?: ReactNode;
 };
 
-export function Checkbox({ checked, disabled, onChange, children }: Props) {
+export function Checkbox({ checked, partial = false, disabled, onChange, label, children }: Props) {
   return (
     <label className="checkbox">
       <input
+        ref={(input) => {
+          if (input) input.indeterminate = partial;
+        }}
         type="checkbox"
         checked={checked}
         disabled={disabled}
-        onChange={(event) => onChange(event.target.checked)}
+        aria-label={label}
+        onChange={(event) => {
+          // The browser takes the dash away with every press, also with one that changes nothing.
+          event.target.indeterminate = partial;
+          onChange(event.target.checked);
+        }}
       />
       {children}
     </label>

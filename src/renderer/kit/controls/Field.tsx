@@ -7,14 +7,28 @@ const FieldContext = createContext<ControlProps>({});
 
 type FieldProps = { label: ReactNode; hint?: ReactNode; error?: string | null; children: ReactNode };
 
-/** A label above one control (`TextInput`, `TextArea`, `Select`, `PasswordField`), with a hint or an error below it. */
-export function Field({ label, hint, error, children }: FieldProps) {
+/**
+ * A label above one control (`TextInput`, `TextArea`, `Select`, `PasswordField`, `SearchField`, `Segments`, `RadioCards`,
+ * `Checklist`), with a hint or an error below it.
+ */
+export function Field(props: FieldProps) {
+  return <Labelled className="field" {...props} />;
+}
+
+/** The same on one line, the control at its end: choices below each other end in line. */
+export function Setting(props: FieldProps) {
+  return <Labelled className="setting" {...props} />;
+}
+
+function Labelled({ className, label, hint, error, children }: FieldProps & { className: string }) {
   const id = useId();
   const noteId = `${id}-note`;
   const note = error || hint;
   return (
-    <div className="field">
-      <label htmlFor={id}>{label}</label>
+    <div className={className}>
+      <label id={labelId(id)} htmlFor={id}>
+        {label}
+      </label>
       <FieldContext
         value={{
           id,
@@ -33,8 +47,20 @@ export function Field({ label, hint, error, children }: FieldProps) {
   );
 }
 
+const labelId = (id: string) => `${id}-label`;
+
 /** Ties a control to the `Field` around it. */
 export const useFieldControl = () => useContext(FieldContext);
+
+/** Ties a group of controls to the `Field` around it; outside one it takes its name from `label`. */
+export function useFieldGroup(label?: string) {
+  const { id, "aria-describedby": note } = useFieldControl();
+  return {
+    "aria-label": label,
+    "aria-labelledby": label || !id ? undefined : labelId(id),
+    "aria-describedby": note,
+  };
+}
 
 export function TextInput(props: ComponentProps<"input">) {
   return <input className="input" {...useFieldControl()} {...props} />;

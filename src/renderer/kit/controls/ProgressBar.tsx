@@ -1,10 +1,24 @@
 import "./ProgressBar.css";
 
-/** `value` from 0 to 1; null while nobody knows how much is left. */
-export function ProgressBar({ label, value }: { label: string; value: number | null }) {
+type Props = {
+  label: string;
+  /** From 0 to 1; null while nobody knows how much is left. */
+  value: number | null;
+};
+
+export function ProgressBar(props: Props) {
+  return <Bar {...props} className="progress" />;
+}
+
+/** Work on a row, drawn along its foot; the row has to be positioned. */
+export function Thread({ tone = "accent", ...props }: Props & { tone?: "accent" | "warning" }) {
+  return <Bar {...props} className={`progress thread ${tone}`} />;
+}
+
+function Bar({ label, value, className }: Props & { className: string }) {
   return (
     <div
-      className={value === null ? "progress running" : "progress"}
+      className={value === null ? `${className} running` : className}
       role="progressbar"
       aria-label={label}
       aria-valuemin={0}

@@ -1,0 +1,12 @@
+import { expect, test } from "vitest";
+import { plural } from "./plural.ts";
+
+test.each([
+  { word: "документ", counts: [1, 21, 101, 1001] },
+  { word: "документа", counts: [2, 4, 22, 103] },
+  { word: "документов", counts: [0, 5, 11, 12, 14, 20, 111, 112, 1014] },
+])("$counts take «$word»", ({ word, counts }) => {
+  for (const count of counts) {
+    expect(plural(count, "документ", "документа", "документов"), `${count}`).toBe(word);
+  }
+});

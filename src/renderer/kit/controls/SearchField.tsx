@@ -1,0 +1,45 @@
+import { type ComponentProps, useRef } from "react";
+import { Icon } from "../Icon.tsx";
+import { TextInput } from "./Field.tsx";
+import { IconButton } from "./IconButton.tsx";
+import "./SearchField.css";
+
+type Props = Omit<ComponentProps<"input">, "type" | "value" | "onChange"> & {
+  /** Also the accessible name outside a `Field`. */
+  placeholder: string;
+  value: string;
+  onChange: (text: string) => void;
+};
+
+/** What is typed here goes through `useSettled` before a list is searched for it. */
+export function SearchField({ value, onChange, onKeyDown, ...rest }: Props) {
+  const ref = useRef<HTMLInputElement>(null);
+  return (
+    <div className="search-field">
+      <Icon name="search" size={15} />
+      <TextInput
+        {...rest}
+        ref={ref}
+        type="search"
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+        onKeyDown={(event) => {
+          onKeyDown?.(event);
+          // The form around it has another purpose.
+          if (event.key === "Enter") event.preventDefault();
+        }}
+      />
+      {value && (
+        <IconButton
+          icon="x"
+          size={13}
+          label="Очистить поиск"
+          onClick={() => {
+            onChange("");
+            ref.current?.focus();
+          }}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,78 @@
+import type { KeyboardEvent } from "react";
+import { Icon, type IconName } from "../Icon.tsx";
+import { useFieldGroup } from "./Field.tsx";
+import "./Segments.css";
+
+type Option<Value> = {
+  value: Value;
+  label: string;
+  icon?: IconName;
+  count?: number;
+  title?: string;
+  disabled?: boolean;
+};
+
+type Props<Value> = {
+  options: readonly Option<Value>[];
+  value: Value;
+  onChange: (value: Value) => void;
+  /** The accessible name outside a `Field`. */
+  label?: string;
+  /** Each choice shows another part of the same list. */
+  tabs?: boolean;
+  /** Two under two. */
+  square?: boolean;
+};
+
+/** A few choices side by side, one of them in force. */
+export function Segments<Value extends string | number>({
+  options,
+  value,
+  onChange,
+  label,
+  tabs = false,
+  square = false,
+}: Props<Value>) {
+  const group = useFieldGroup(label);
+  return (
+    <div {...group} className={square ? "segments square" : "segments"} role={tabs ? "tablist" : "group"}>
+      {options.map(({ value: choice, label, icon, count, title, disabled }) => {
+        const isChosen = choice === value;
+        const state = tabs
+          ? { role: "tab", "aria-selected": isChosen, tabIndex: isChosen ? 0 : -1, onKeyDown: moveAlong }
+          : { "aria-pressed": isChosen };
+        return (
+          <button
+            key={choice}
+            type="button"
+            {...state}
+            title={title}
+            disabled={disabled}
+            onClick={() => onChange(choice)}
+          >
+            {icon && <Icon name={icon} size={13} />}
+            <span className="ellipsis">{label}</span>
+            {count !== undefined && <span className="segments-count">{count}</span>}
+          </button>
+        );
+      })}
+    </div>
+  );
+}
+
+/** Tabs are one stop for the Tab key; the arrows lead along them and choose. */
+function moveAlong(event: KeyboardEvent<HTMLElement>) {
+  const list = event.currentTarget.parentElement;
+  const tabs = [...(list?.querySelectorAll<HTMLElement>("button:enabled") ?? [])];
+  const current = tabs.indexOf(event.currentTarget);
+  const next = {
+    ArrowLeft: tabs.at(current - 1),
+    ArrowRight: tabs[current + 1] ?? tabs[0],
+    Home: tabs[0],
+    End: tabs.at(-1),
+  }[event.key];
+  if (!next) return;
+  event.preventDefault();
+  next.focus();
+  next.click();
+}

@@ -1,0 +1,23 @@
+import { Icon } from "../Icon.tsx";
+import "./Token.css";
+
+type Props = {
+  name: string;
+  onRemove: () => void;
+  /** What taking it away means, where the name alone doesn't tell. */
+  title?: string;
+};
+
+/** A filter, a document, a tag or a person that was chosen and can be taken away again. */
+export function Token({ name, onRemove, title }: Props) {
+  return (
+    <span className="token">
+      <span className="ellipsis" title={name}>
+        {name}
+      </span>
+      <button type="button" aria-label={`Убрать ${name}`} title={title} onClick={onRemove}>
+        <Icon name="x" size={11} />
+      </button>
+    </span>
+  );
+}
