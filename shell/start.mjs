@@ -4,6 +4,15 @@ import { enableCompileCache } from "node:module";
 import { homedir } from "node:os";
 import { join } from "node:path";
 
+// Every account of the computer can list the processes, and a link may invite whoever knows it.
+process.title = "korvan";
+// Nothing may switch off the check of certificates, neither here nor in the processes that inherit these values.
+delete process.env.NODE_TLS_REJECT_UNAUTHORIZED;
+// The text recognition would otherwise leave an id of this computer on the disk, ready to send.
+process.env.ORT_DISABLE_TELEMETRY = "1";
+// Whoever reads the output may stop at any time, as `head` does; the application goes on without a reader.
+for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
+
 const { LOCALAPPDATA, XDG_CACHE_HOME } = process.env;
 enableCompileCache(join(LOCALAPPDATA || XDG_CACHE_HOME || join(homedir(), ".cache"), "korvan"));
 await import("./main.ts");

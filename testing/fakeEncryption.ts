@@ -11,5 +11,6 @@ export function fakeEncryption({ user = "anna", isAvailable = true } = {}): Stri
       if (!text.startsWith(`${user}:`)) throw new Error("The text belongs to another user");
       return text.slice(user.length + 1);
     },
+    isOutdated: () => false,
   };
 }

@@ -4,6 +4,8 @@ import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { expect, test } from "vitest";
+import { SecureStore } from "../src/platform/SecureStore.ts";
+import { encryptLikeFirstVersion } from "./encryptLikeFirstVersion.ts";
 import { temporaryFolder } from "./temporaryFolder.ts";
 
 const writer = fileURLToPath(new URL("./writeUntilKilled.ts", import.meta.url));
@@ -38,6 +40,8 @@ async function writeAndKill(dataFolder: string, lastStep: number, { isWriting }:
 
 test("100 processes killed while starting or writing lose nothing that they reported", async () => {
   const killInTurn = async (dataFolder: string) => {
+    const encryption = encryptLikeFirstVersion(join(dataFolder, "keys"));
+    await new SecureStore({ dataFolder, encryption: () => encryption }).setItemAsync("password", "secret");
     let lastStep = 0;
     for (let round = 1; round <= 25; round++) {
       lastStep = await writeAndKill(dataFolder, lastStep, { isWriting: round % 2 === 1 });

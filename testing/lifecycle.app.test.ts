@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { launchApp, type RunningApp, startApp } from "./driver/startApp.ts";
 
@@ -31,10 +32,24 @@ test("a link opens with the application, and a second start hands its own over",
   await mainPage.reload();
   await arrival("korvan://chat");
 
+  // An application that is only busy still has its lock, and answers later.
+  app.kill("SIGSTOP");
   expect(await startAgain(app, "korvan://documents?id=5", "--apply-update")).toBe(0);
+  app.kill("SIGCONT");
   await arrival("korvan://documents?id=5");
   expect(story(app)).toEqual(["startup", "startup", "second start: main window shown"]);
   expect(app.pages()).toHaveLength(1);
+  // Other accounts see the command lines of all processes.
+  expect(readFileSync(`/proc/${app.process.pid}/cmdline`, "utf8")).not.toContain("korvan://");
+});
+
+test("the application goes on when nobody reads its output any more", async () => {
+  await using app = await launchApp();
+  app.process.stdout?.destroy();
+  app.process.stderr?.destroy();
+  const { mainPage } = await app.connect();
+  await mainPage.evaluate(() => window.desktop.domain("about.get"));
+  expect(story(app)).toEqual(["startup"]);
 });
 
 test("a pop-out outlives the main window, and the next start opens a new one", async () => {

@@ -1,4 +1,6 @@
 import { readdirSync } from "node:fs";
+import { join } from "node:path";
+import { createStringEncryption } from "../shell/desktop/stringEncryption.ts";
 import { MigrationService } from "../src/domain/db/MigrationService.ts";
 import { GROUP_MIGRATIONS } from "../src/domain/db/migrationFiles.ts";
 import {
@@ -7,12 +9,13 @@ import {
   groupCredentials,
   installHost,
   preferences,
+  secureStore,
 } from "../src/main-domain/services.ts";
-import { fakeEncryption } from "./fakeEncryption.ts";
 
 // Started by killedProcess.test.ts with the number of the last step that an earlier process has reported.
 
 const GROUP_COUNT = 3;
+const dataFolder = process.env.KORVAN_DATA_DIR ?? "";
 const now = new Date().toISOString();
 
 async function write(step: number) {
@@ -44,6 +47,8 @@ async function writeOldDatabase(group: string) {
 }
 
 async function verify(lastStep: number) {
+  const password = await secureStore.getItemAsync("password");
+  if (password !== "secret") throw new Error(`Lost the password with the old key: ${password}`);
   const { lastSeenUpdateTime } = await preferences.load();
   expectAtLeast(lastSeenUpdateTime, lastStep, "preference");
   for (let step = Math.max(1, lastStep - GROUP_COUNT + 1); step <= lastStep; step++) {
@@ -77,8 +82,8 @@ function expectAtLeast(value: number | null | undefined, least: number, what: st
 }
 
 installHost({
-  encryption: fakeEncryption(),
-  documentsFolder: process.env.KORVAN_DATA_DIR ?? "",
+  encryption: createStringEncryption(join(dataFolder, "keys")),
+  documentsFolder: dataFolder,
   shellVersion: () => null,
 });
 const lastStep = Number(process.argv[2]);

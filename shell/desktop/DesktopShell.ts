@@ -86,6 +86,8 @@ export type StringEncryption = {
   isAvailable(): boolean;
   encrypt(text: string): Uint8Array;
   decrypt(bytes: Uint8Array): string;
+  /** Whether the text should be encrypted anew, because others may know the key that it has. */
+  isOutdated(bytes: Uint8Array): boolean;
 };
 
 export type Clipboard = { writeText(text: string): Promise<void>; readText(): Promise<string> };

@@ -68,6 +68,7 @@ export class FakeShell implements DesktopShell {
     isAvailable: () => true,
     encrypt: (text: string) => new Uint8Array(Buffer.from(text).map((byte) => byte ^ 0x5a)),
     decrypt: (bytes: Uint8Array) => Buffer.from(bytes.map((byte) => byte ^ 0x5a)).toString(),
+    isOutdated: () => false,
   };
 
   readonly clipboard = {

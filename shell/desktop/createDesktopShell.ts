@@ -40,14 +40,13 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   const isWindows = platform === "win32";
   const iconFile = join(options.pagesFolder, "icon.svg");
   const userDataFolder = findFolder("userData", appName);
-  const encryption = createStringEncryption(join(privateFolder(appName), "text-encryption.key"));
+  const encryption = createStringEncryption(keyFolder(appName));
   const events = new Events<ShellEvents>();
   const channels = new Channels();
   const switches: string[] = [];
   const versions: Record<string, string> = { node: process.versions.node };
   const lock = createSingleInstanceLock({
     userDataFolder,
-    secret: () => (encryption.isAvailable() ? encryption.key().toString("hex") : ""),
     onSecondStart: (commandLine) => events.emit("second-start", commandLine),
   });
 
@@ -188,7 +187,11 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       ready ??= start();
       return ready;
     },
-    on: (name, listener) => events.on(name, listener),
+    on(name, listener) {
+      const stop = events.on(name, listener);
+      if (name === "second-start") lock.listen();
+      return stop;
+    },
     quit,
     exit: (code) => process.exit(code),
 
@@ -238,7 +241,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
 }
 
 /** For what must not lie beside the data that it protects. */
-function privateFolder(appName: string) {
+function keyFolder(appName: string) {
   const { LOCALAPPDATA, XDG_DATA_HOME } = process.env;
   if (process.platform === "win32" && LOCALAPPDATA) return join(LOCALAPPDATA, appName);
   return join(XDG_DATA_HOME || join(homedir(), ".local/share"), appName.toLowerCase());

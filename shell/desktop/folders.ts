@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { chmodSync, mkdirSync, readFileSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import type { FolderName } from "./DesktopShell.ts";
@@ -38,4 +38,10 @@ export function findFolder(name: FolderName, appName: string, env = process.env)
       return usual;
     }
   }
+}
+
+/** Makes a folder that no other account of the computer can open, also when it was there before. */
+export function makePrivateFolder(folder: string) {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  chmodSync(folder, 0o700);
 }

@@ -1,67 +1,120 @@
-import { spawnSync } from "node:child_process";
-import { createHash } from "node:crypto";
-import { createServer, type Server } from "node:net";
+import { randomUUID } from "node:crypto";
+import {
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  unwatchFile,
+  watch,
+  watchFile,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
-import { text } from "node:stream/consumers";
+import { DatabaseSync } from "node:sqlite";
+import { makePrivateFolder } from "./folders.ts";
 
 type Options = {
   /** Applications with different folders run side by side. */
   userDataFolder: string;
-  /** Only who knows it can report a second start. */
-  secret: () => string;
   onSecondStart: (commandLine: string[]) => void;
 };
 
-export type HandOver = { address: string; message: { secret: string; commandLine: string[] } };
-
-const HAND_OVER_LIMIT_MS = 5000;
+const SQLITE_BUSY = 5;
+/** Who waited longer for an application that did not answer has given up. */
+const LETTER_AGE_MS = 60_000;
+const POLL_MS = 1000;
 
 /**
- * One running application per user-data folder. The lock is an address on which the holder listens: the system gives
- * it to one process only, and takes it back when that process ends in whatever way.
+ * One running application per user-data folder. Its process keeps a file locked, which the system allows to one process
+ * only, and ends with that process in whatever way. A refused start leaves its command line as a letter beside the
+ * lock. The folder is the user's own: no other account can hold the lock, nor read or write a letter.
  */
-export function createSingleInstanceLock({ userDataFolder, secret, onSecondStart }: Options) {
-  const name = createHash("sha256").update(userDataFolder).digest("hex").slice(0, 32);
-  const address = process.platform === "win32" ? `\\\\.\\pipe\\korvan-${name}` : `\0korvan-${name}`;
-  let server: Server | null = null;
-  let hasHandedOver = false;
+export function createSingleInstanceLock({ userDataFolder, onSecondStart }: Options) {
+  const folder = join(userDataFolder, "instance");
+  let unlock: (() => void) | null = null;
+  let stopWatching = () => {};
+  let ownLetter: string | null = null;
 
   return {
     /** A refused process reports its command line to the holder, once. */
     request() {
-      if (server) return true;
-      const listener = createServer(async (socket) => {
-        try {
-          const message = JSON.parse(await text(socket)) as HandOver["message"];
-          if (message.secret === secret()) onSecondStart(message.commandLine);
-        } catch (error) {
-          console.error("[desktop] unreadable report of a second start:", error);
-        }
-      });
-      // That the address is taken shows in `listening` already.
-      listener.on("error", () => {});
-      listener.listen(address);
-      if (listener.listening) {
-        server = listener.unref();
-        return true;
-      }
-      if (!hasHandedOver) handOver({ address, message: { secret: secret(), commandLine: process.argv } });
-      hasHandedOver = true;
-      return false;
+      unlock ??= lockFolder(userDataFolder, folder);
+      if (!unlock) ownLetter ??= writeLetter(folder);
+      // Between two requests the holder may have ended, and then nobody has to answer it.
+      else if (ownLetter) rmSync(ownLetter, { force: true });
+      return unlock !== null;
     },
+
+    /** From now on tells of every start that this process has refused, also of those before. */
+    listen() {
+      if (!unlock) return;
+      const read = () => readLetters(folder, onSecondStart);
+      stopWatching = watchFolder(folder, read);
+      read();
+    },
+
     release() {
-      server?.close();
-      server = null;
+      stopWatching();
+      unlock?.();
+      unlock = null;
     },
   };
 }
 
-/** This process may end at any moment after the refusal, so the report is made before it. */
-function handOver(report: HandOver) {
-  const { status, stderr } = spawnSync(process.execPath, [join(import.meta.dirname, "handOver.ts")], {
-    input: JSON.stringify(report),
-    timeout: HAND_OVER_LIMIT_MS,
-  });
-  if (status !== 0)
-    console.error("[desktop] the running application did not take the report:", String(stderr));
+/** Null while another process has the lock. Where no file can be, the application starts all the same. */
+function lockFolder(userDataFolder: string, folder: string) {
+  let lock: DatabaseSync | undefined;
+  try {
+    makePrivateFolder(userDataFolder);
+    makePrivateFolder(folder);
+    lock = new DatabaseSync(join(folder, "lock"));
+    // A database is the only file that Node can lock. It stays empty, so that a full disk does not matter.
+    lock.exec("PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE");
+    return () => lock?.close();
+  } catch (error) {
+    lock?.close();
+    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return null;
+    console.error("[desktop] a second start will not be noticed:", (error as Error).message);
+    return () => {};
+  }
+}
+
+/** Answers where the letter lies; null when it could not be written. */
+function writeLetter(folder: string) {
+  const letter = join(folder, `${randomUUID()}.json`);
+  try {
+    writeFileSync(`${letter}.tmp`, JSON.stringify(process.argv), { mode: 0o600 });
+    renameSync(`${letter}.tmp`, letter);
+    return letter;
+  } catch (error) {
+    console.error("[desktop] the running application does not learn of this start:", error);
+    return null;
+  }
+}
+
+function readLetters(folder: string, onLetter: (commandLine: string[]) => void) {
+  try {
+    for (const name of readdirSync(folder)) {
+      if (!name.endsWith(".json")) continue;
+      const letter = join(folder, name);
+      const ageMs = Date.now() - statSync(letter).mtimeMs;
+      const text = readFileSync(letter, "utf8");
+      rmSync(letter);
+      if (ageMs < LETTER_AGE_MS) onLetter(JSON.parse(text));
+    }
+  } catch (error) {
+    console.error("[desktop] unreadable report of a second start:", error);
+  }
+}
+
+function watchFolder(folder: string, onChange: () => void) {
+  try {
+    const watcher = watch(folder, { persistent: false }, onChange);
+    return () => watcher.close();
+  } catch {
+    // The system grants each user a limited number of watches.
+    watchFile(folder, { persistent: false, interval: POLL_MS }, onChange);
+    return () => unwatchFile(folder, onChange);
+  }
 }

@@ -1,5 +1,5 @@
 import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
-import { backupFolder, backupRestore, database, groupManager } from "./services.ts";
+import { backupFolder, backupRestore, backups, database, groupManager } from "./services.ts";
 
 /**
  * What nearly every command awaits first. Each step runs once per process and costs nothing afterwards. What it
@@ -11,6 +11,7 @@ export function initDomain(): Promise<true> {
     await groupManager.migrateFromV1();
     await backupFolder.ensureBackupDirBeforeAutoBackup();
     await database.init();
+    backups.renewCredentials().catch(() => {});
     return true;
   });
 }

@@ -64,6 +64,15 @@ export class SecureStore {
     return this.#encryption ? this.#encryption.decrypt(Buffer.from(record.enc, "base64")) : null;
   }
 
+  /**
+   * The record under the key of today; the same one when it needs no other, or cannot be decrypted. Texts in the clear
+   * stay as they are.
+   */
+  async renew(record: unknown): Promise<unknown> {
+    await this.#open();
+    return this.#encryption ? renew(this.#encryption, record) : record;
+  }
+
   #change(apply: () => Promise<void>) {
     const change = this.#lastChange.then(async () => {
       await this.#open();
@@ -93,6 +102,21 @@ export class SecureStore {
       console.error("[SecureStore] The stored records cannot be read:", error);
       this.#fileIsDamaged = true;
     }
+    this.#renewRecords();
+  }
+
+  #renewRecords() {
+    let hasRenewed = false;
+    for (const [key, record] of this.#records) {
+      const renewed = this.#encryption ? renew(this.#encryption, record) : record;
+      if (renewed === record) continue;
+      this.#records.set(key, renewed);
+      hasRenewed = true;
+    }
+    if (!hasRenewed) return;
+    this.#change(async () => {}).catch((error) => {
+      console.warn("[SecureStore] The records keep their old key until the next change:", error);
+    });
   }
 
   #availableEncryption() {
@@ -129,6 +153,18 @@ export class SecureStore {
 
 function encrypt(encryption: StringEncryption, text: string): EncryptedRecord {
   return { enc: Buffer.from(encryption.encrypt(text)).toString("base64") };
+}
+
+function renew(encryption: StringEncryption, record: unknown) {
+  if (!isEncrypted(record)) return record;
+  const bytes = Buffer.from(record.enc, "base64");
+  if (!encryption.isOutdated(bytes)) return record;
+  try {
+    return encrypt(encryption, encryption.decrypt(bytes));
+  } catch {
+    // Whoever asks for the text learns that it cannot be read.
+    return record;
+  }
 }
 
 function isEncrypted(record: unknown): record is EncryptedRecord {

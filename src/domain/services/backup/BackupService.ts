@@ -44,6 +44,7 @@ export class BackupService {
   readonly #preferences: PreferencesService;
   readonly #getDataStats: Needs["getDataStats"];
   readonly #inTurn = createQueue();
+  #renewal: Promise<void> | null = null;
 
   constructor({ files, folder, credentials, preferences, getDataStats }: Needs) {
     this.#files = files;
@@ -51,6 +52,18 @@ export class BackupService {
     this.#credentials = credentials;
     this.#preferences = preferences;
     this.#getDataStats = getDataStats;
+  }
+
+  /** Once per process: credentials in earlier backups may have a key that others know. */
+  renewCredentials() {
+    this.#renewal ??= this.#inTurn(async () => {
+      for (const { uri, fileName } of await this.#folder.list()) {
+        await this.#credentials.renew(uri).catch((error) => {
+          console.warn(`[BackupService] ${fileName}: credentials keep their key:`, errorMessage(error));
+        });
+      }
+    });
+    return this.#renewal;
   }
 
   createBackup({ includeCredentials = true } = {}) {

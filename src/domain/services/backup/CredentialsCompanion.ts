@@ -49,6 +49,17 @@ export class CredentialsCompanion {
     return address;
   }
 
+  /** Encrypts anew what has a key that others may know. */
+  async renew(mainFile: string) {
+    const records = Object.entries((await this.read(mainFile)) ?? {});
+    const renewed = await Promise.all(
+      records.map(async ([key, record]) => [key, await this.#secureStore.renew(record)] as const),
+    );
+    if (renewed.every(([, record], index) => record === records[index]?.[1])) return;
+    const text = JSON.stringify(Object.fromEntries(renewed));
+    await this.#files.writeAsStringAsync(credentialsCompanionOf(mainFile), text);
+  }
+
   /** Null when there is none that can be read. */
   async read(mainFile: string): Promise<Record<string, unknown> | null> {
     try {

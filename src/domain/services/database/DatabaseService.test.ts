@@ -2,6 +2,7 @@ import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { fakeEncryption } from "../../../../testing/fakeEncryption.ts";
 import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
 import { FileSystem } from "../../../platform/FileSystem.ts";
 import { SecureStore } from "../../../platform/SecureStore.ts";
@@ -23,14 +24,7 @@ function createService() {
   const folder = join(dataFolder, "documents", "SQLite");
   const gate = new DatabaseGate();
   const databases = new Database({ sqlite: new SQLite({ folder }), gate });
-  const secureStore = new SecureStore({
-    dataFolder: undefined,
-    encryption: () => ({
-      isAvailable: () => true,
-      encrypt: (text) => Buffer.from(text),
-      decrypt: (bytes) => Buffer.from(bytes).toString(),
-    }),
-  });
+  const secureStore = new SecureStore({ dataFolder: undefined, encryption: () => fakeEncryption() });
   const prepareFolder = vi.fn(async () => {});
   const createBackup = vi.fn(async () => ({ fileName: "qel_backup.db" }));
   const loadPreferences = vi.fn(async () => ({ activeGroupId: null as string | null }));
