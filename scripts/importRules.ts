@@ -28,7 +28,11 @@ const RULES: Rule[] = [
   { folder: "src/platform", allowed: [] },
   // A page for developers; the build leaves it out.
   { folder: "src/renderer/kitPage", allowed: ["src/renderer", "src/domain/utils", "testing"] },
-  { folder: "src/renderer", allowed: ["src/domain/utils"], typesOnly: ["src", "shell/bridge"] },
+  {
+    folder: "src/renderer",
+    allowed: ["src/domain/utils"],
+    typesOnly: ["src", "shell/bridge", "shell/voice"],
+  },
 ];
 
 const IMPORT =

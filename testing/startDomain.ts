@@ -11,6 +11,7 @@ export async function startDomain(profile: string, encryption = fakeEncryption()
   vi.resetModules();
   const services = await import("../src/main-domain/services.ts");
   const commands = await import("../src/main-domain/backupCommands.ts");
+  const { initDomain } = await import("../src/main-domain/initDomain.ts");
   services.installHost({
     encryption,
     documentsFolder: join(profile, "Documents"),
@@ -18,5 +19,6 @@ export async function startDomain(profile: string, encryption = fakeEncryption()
   });
   // The automatic backup of the start would otherwise still write when the test has cleared up.
   await services.database.init();
+  await initDomain();
   return { ...services, ...commands };
 }

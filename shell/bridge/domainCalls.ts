@@ -1,17 +1,21 @@
 import { withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
-import type { dispatch } from "../../src/main-domain/dispatch.ts";
+import type { Caller } from "../../src/main-domain/dispatch.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import { SPEECH_COMMANDS } from "../voice/speechCommands.ts";
 import type { WindowRegistry } from "../windows/WindowRegistry.ts";
 import { CHANNELS, type DomainReply, type DomainRequest } from "./channels.ts";
 
+const speechCommands = SPEECH_COMMANDS as Record<string, (payload: unknown) => Promise<unknown>>;
+
+type RunCommand = (command: string, payload: unknown, caller: Caller) => Promise<unknown>;
+
 /** Answers every command of the pages, each in the group of its window. */
-export function registerDomainCalls(shell: DesktopShell, windows: WindowRegistry, run: typeof dispatch) {
+export function registerDomainCalls(shell: DesktopShell, windows: WindowRegistry, run: RunCommand) {
   shell.handle(CHANNELS.domainCall, async (request, pageId): Promise<DomainReply> => {
     const { command, payload } = (request ?? {}) as DomainRequest;
     const answer = () =>
-      Object.hasOwn(SPEECH_COMMANDS, command)
-        ? SPEECH_COMMANDS[command]?.(payload)
+      Object.hasOwn(speechCommands, command)
+        ? speechCommands[command]?.(payload)
         : run(command, payload, { pageId, shownGroup: windows.windowActiveGroups.get(pageId) });
     try {
       return { ok: true, data: await withWindowGroup(windows.windowGroups.get(pageId), answer) };

@@ -1,7 +1,7 @@
 import { comesLater } from "../../src/main-domain/comesLater.ts";
 
 /** Commands that the main process answers itself, because the voice process belongs to it. */
-export const SPEECH_COMMANDS: Record<string, (payload: unknown) => Promise<unknown>> = {
+export const SPEECH_COMMANDS = {
   "voice.ttsSpeak": comesLater(),
   "voice.ttsPreload": comesLater(),
   "voice.ttsStop": comesLater(),

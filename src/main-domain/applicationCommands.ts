@@ -1,5 +1,5 @@
 import { updateAppVersion, updateBuildNumber, updatePlatform } from "./environment.ts";
-import { initDomain } from "./initDomain.ts";
+import { orEmpty } from "./orEmpty.ts";
 import { host, preferences } from "./services.ts";
 import { fullScreenSwitch, type ShortcutPlace, shortcutsTransport } from "./sinks.ts";
 
@@ -19,34 +19,41 @@ export type AboutInfo = {
   shellVersion: string | null;
 };
 
+export const APPLICATION_COMMANDS = {
+  "theme.get": themeGet,
+  "theme.set": orEmpty(themeSet),
+  "textSize.get": textSizeGet,
+  "textSize.set": orEmpty(textSizeSet),
+  "about.get": aboutGet,
+  "window.setFullscreen": orEmpty(windowSetFullscreen),
+  "shortcuts.status": shortcutsStatus,
+  "shortcuts.set": orEmpty(shortcutsSet),
+  "shortcuts.autostart": orEmpty(shortcutsAutostart),
+};
+
 export async function themeGet() {
-  await initDomain();
   const { theme } = await preferences.load();
   return { theme: THEMES.find((known) => known === theme) ?? "light" };
 }
 
 export async function themeSet({ theme }: { theme: Theme }) {
-  await initDomain();
   if (!THEMES.includes(theme)) throw new Error("theme must be light | dark | system");
   await preferences.save({ theme });
   return { theme };
 }
 
 export async function textSizeGet() {
-  await initDomain();
   const { textSize } = await preferences.load();
   return { textSize: TEXT_SIZES.find((known) => known === textSize) ?? "lg" };
 }
 
 export async function textSizeSet({ textSize }: { textSize: TextSize }) {
-  await initDomain();
   if (!TEXT_SIZES.includes(textSize)) throw new Error("textSize must be sm | md | lg");
   await preferences.save({ textSize });
   return { textSize };
 }
 
 export async function aboutGet(): Promise<AboutInfo> {
-  await initDomain();
   return {
     app: "Korvan Desktop",
     version: updateAppVersion(),
@@ -66,17 +73,14 @@ export async function windowSetFullscreen(
 }
 
 export async function shortcutsStatus() {
-  await initDomain();
   return shortcutsTransport().status();
 }
 
 export async function shortcutsSet({ place, action }: ShortcutPlace) {
-  await initDomain();
   return shortcutsTransport().set({ place, action });
 }
 
 export async function shortcutsAutostart({ enabled }: { enabled: boolean }) {
-  await initDomain();
   return shortcutsTransport().autostartSet({ enabled });
 }
 

@@ -2,7 +2,6 @@ import { sep } from "node:path";
 import { isMainFile } from "../domain/services/backup/backupNames.ts";
 import { databasesFolder } from "../domain/services/backup/databaseFiles.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { initDomain } from "./initDomain.ts";
 import {
   backupFolder,
   backupPreview,
@@ -20,14 +19,21 @@ type BackupRef = { uri?: string; fileName?: string } | null | undefined;
 const MONTH_MS = 30 * 24 * 60 * 60 * 1000;
 const NO_FILE_CHOSEN = "Не выбран файл копии";
 
+export const BACKUP_COMMANDS = {
+  "backups.list": backupsList,
+  "backups.create": backupsCreate,
+  "backups.restore": backupsRestore,
+  "backups.delete": backupsDelete,
+  "backups.preview": backupsPreview,
+  "backups.checkRecovery": backupsCheckRecovery,
+};
+
 export async function backupsList() {
-  await initDomain();
   const { displayPath } = await backupFolder.ensureDesktopBackupDir();
   return { dir: displayPath, items: await backupFolder.list() };
 }
 
 export async function backupsCreate() {
-  await initDomain();
   await backupFolder.ensureDesktopBackupDir();
   const backup = await backups.createBackup();
   await backupFolder.purgeOldExcept().catch((error) => {
@@ -42,7 +48,6 @@ export async function backupsCreate() {
 }
 
 export async function backupsRestore(payload: BackupRef) {
-  await initDomain();
   if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
   const result = await backupRestore.restoreFromBackup(payload.uri);
   await preferences.setLastRestoreAt(Date.now());
@@ -52,7 +57,6 @@ export async function backupsRestore(payload: BackupRef) {
 
 /** Deletes only what the list shows: a backup in the backups folder, by its bare file name. */
 export async function backupsDelete(payload: BackupRef) {
-  await initDomain();
   const { uri, fileName } = payload ?? {};
   if (!uri || !fileName) throw new Error(NO_FILE_CHOSEN);
   const { fileUri } = await backupFolder.ensureDesktopBackupDir();
@@ -64,14 +68,12 @@ export async function backupsDelete(payload: BackupRef) {
 }
 
 export async function backupsPreview(payload: BackupRef) {
-  await initDomain();
   if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
   return await backupPreview.countData(payload.uri);
 }
 
 /** At the start: offers the last backup when everything is gone, or tells that only the sign-ins are. */
 export async function backupsCheckRecovery() {
-  await initDomain();
   const { dialogs, messages, tags, contacts, organizations } = await database.getDataStats();
   const connections = await groupManager.listConnections().catch(() => []);
   const names = await files.readDirectoryAsync(databasesFolder(files)).catch(() => []);

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { startCommands } from "../../testing/startCommands.ts";
-import type { GroupListEntry } from "../domain/services/groups/GroupManager.ts";
+
+const page = { pageId: 1 };
 
 test("each call stays in its own group while the active group changes", async () => {
   const { dispatch, withWindowGroup, service } = await startCommands();
@@ -22,7 +23,7 @@ test("a window that still shows the old group calls in that one", async () => {
   const { dispatch, service } = await startCommands();
   await dispatch("switchGroup", "logistika");
 
-  const link = await dispatch("users.createLoginLink", { userId: 1 }, { pageId: 1, shownGroup: "sales" });
+  const link = await dispatch("users.createLoginLink", { userId: 1 }, { ...page, shownGroup: "sales" });
   expect(link).toMatchObject({ url: expect.stringContaining(`${service.origin}/g/sales/login/`) });
 });
 
@@ -37,7 +38,7 @@ test("a window pinned to a removed group gets an error, not another group's data
 
 test.each(["foo.bar", "Theme.get", "constructor", "toString"])("%s is no command", async (name) => {
   const { dispatch } = await startCommands();
-  await expect(dispatch(name)).rejects.toThrow(`Unknown domain command: ${name}`);
+  await expect(dispatch(name, undefined, page)).rejects.toThrow(`Unknown domain command: ${name}`);
 });
 
 test("two hundred commands on a fresh profile make one automatic backup", async () => {
@@ -57,7 +58,7 @@ test("a user connects, registers and leaves groups", async () => {
     shortName: "other",
   });
   const names = async () => {
-    const { groups } = (await dispatch("authStatus")) as { groups: GroupListEntry[] };
+    const { groups } = await dispatch("authStatus");
     return groups.map(({ short_name, display_name, has_password }) => [
       short_name,
       display_name,
@@ -115,7 +116,7 @@ test.each([
   ],
 ])("%s refuses %j", async (command, payload, message) => {
   const { dispatch } = await startCommands();
-  await expect(dispatch(command, payload)).rejects.toMatchObject({
+  await expect(dispatch(command, payload, page)).rejects.toMatchObject({
     name: "AuthError",
     message: typeof message === "string" ? message : expect.stringMatching(message),
   });
@@ -135,8 +136,9 @@ test("the look is kept, and nothing outside the lists gets in", async () => {
     { textSize: "lg" },
   ]);
   await dispatch("theme.set", { theme: "dark" });
-  await expect(dispatch("theme.set", { theme: "Dark" })).rejects.toThrow(
-    "theme must be light | dark | system",
-  );
+  for (const payload of [{ theme: "Dark" }, undefined]) {
+    const refused = dispatch("theme.set", payload, page);
+    await expect(refused).rejects.toThrow("theme must be light | dark | system");
+  }
   expect(await dispatch("theme.get")).toEqual({ theme: "dark" });
 });

@@ -4,22 +4,30 @@ import { parseGroupInput } from "../domain/utils/parseGroupInput.ts";
 import { isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
 import { AuthError } from "../domain/utils/serviceErrors.ts";
 import { ALLOWED_HOSTS, DEFAULT_SERVICE_ADDRESS, SITE_ADDRESS } from "../domain/utils/settings.ts";
-import { callConnection } from "./callGroup.ts";
-import { initDomain } from "./initDomain.ts";
+import { orEmpty } from "./orEmpty.ts";
 import { groupManager, savrionClient } from "./services.ts";
 import { announceGroupsChanged } from "./sinks.ts";
 
 type Text = string | null | undefined;
 
+export const GROUP_COMMANDS = {
+  listGroups,
+  connectGroup: orEmpty(connectGroup),
+  registerGroup: orEmpty(registerGroup),
+  registerInGroup: orEmpty(registerInGroup),
+  switchGroup,
+  removeGroup,
+  loginActive,
+  authStatus,
+};
+
 export async function listGroups() {
-  await initDomain();
   return groupManager.listConnections();
 }
 
 type ConnectRequest = { link?: Text; shortName?: Text; baseUrl?: Text; email?: Text; password?: Text };
 
 export async function connectGroup(request: ConnectRequest) {
-  await initDomain();
   const linked = request.link ? readGroupLink(request.link) : null;
   const shortName = (linked?.shortName ?? trimmed(request.shortName)).toLowerCase();
   requireShortName(shortName);
@@ -64,7 +72,6 @@ type GroupRegistration = {
 };
 
 export async function registerGroup(request: GroupRegistration) {
-  await initDomain();
   const shortName = trimmed(request.shortName);
   const displayName = trimmed(request.displayName);
   if (!/^[a-z0-9]{3,50}$/i.test(shortName)) {
@@ -113,7 +120,6 @@ type AccountRegistration = {
 };
 
 export async function registerInGroup({ link, email, password, name, inviteCode }: AccountRegistration) {
-  await initDomain();
   const linked = link ? readGroupLink(link) : null;
   const shortName = (linked?.shortName ?? "").toLowerCase();
   requireShortName(shortName);
@@ -130,21 +136,18 @@ export async function registerInGroup({ link, email, password, name, inviteCode 
 }
 
 export async function switchGroup(shortName: string) {
-  await initDomain();
   await groupManager.switchActive(shortName);
   announceGroupsChanged();
   return true;
 }
 
 export async function removeGroup(shortName: string) {
-  await initDomain();
   await groupManager.removeConnection(shortName);
   announceGroupsChanged();
   return true;
 }
 
 export async function loginActive() {
-  await initDomain();
   const group = currentWindowGroup() ?? (await groupManager.getActiveId());
   if (!group) return { user: null, group: null };
   // The active group may change before the client asks for it.
@@ -152,7 +155,6 @@ export async function loginActive() {
 }
 
 export async function authStatus() {
-  await initDomain();
   const [groups, cookie] = await Promise.all([
     groupManager.listConnections(),
     savrionClient.activeSessionCookie(),
@@ -168,12 +170,6 @@ export async function authStatus() {
       }
     : null;
   return { groups, hasCookie: Boolean(cookie), cachedUser };
-}
-
-export async function groupActiveUser() {
-  await initDomain();
-  const connection = await callConnection();
-  return { isAdmin: Boolean(connection?.user_is_admin), name: connection?.user_name ?? null };
 }
 
 function readGroupLink(link: string) {

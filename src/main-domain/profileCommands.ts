@@ -1,16 +1,32 @@
 import { callConnection } from "./callGroup.ts";
-import { initDomain } from "./initDomain.ts";
+import { orEmpty } from "./orEmpty.ts";
 import { groupCredentials, savrionClient } from "./services.ts";
 import { announceGroupsChanged } from "./sinks.ts";
 
+/** The signed-in user's own account. */
+export const PROFILE_COMMANDS = {
+  "group.activeUser": () => groupActiveUser(),
+  "profile.get": profileGet,
+  "profile.update": profileUpdate,
+  "profile.changePassword": profileChangePassword,
+  "profile.generateApiKey": orEmpty(profileGenerateApiKey),
+  "profile.listApiKeys": profileListApiKeys,
+  "profile.myFacts": orEmpty(profileMyFacts),
+  "profile.deleteFact": orEmpty(profileDeleteFact),
+};
+
+/** What is stored here: it asks no server. */
+export async function groupActiveUser() {
+  const connection = await callConnection();
+  return { isAdmin: Boolean(connection?.user_is_admin), name: connection?.user_name ?? null };
+}
+
 export async function profileGet() {
-  await initDomain();
   return savrionClient.getProfile();
 }
 
 /** The stored connection follows: with the old e-mail its next sign-in would fail. */
 export async function profileUpdate({ name, email }: { name?: string; email?: string }) {
-  await initDomain();
   const answer = await savrionClient.updateProfile({ name, email });
   const connection = await callConnection();
   if (connection) {
@@ -25,27 +41,22 @@ export async function profileUpdate({ name, email }: { name?: string; email?: st
 
 /** The stored sign-in keeps the old password until the user renews it with «Сменить вход». */
 export async function profileChangePassword(passwords: { currentPassword: string; newPassword: string }) {
-  await initDomain();
   return savrionClient.changePassword(passwords);
 }
 
 export async function profileGenerateApiKey({ name }: { name?: string }) {
-  await initDomain();
   return savrionClient.generateApiKey({ name });
 }
 
 export async function profileListApiKeys() {
-  await initDomain();
   return savrionClient.listApiKeys();
 }
 
 export async function profileMyFacts({ page, limit }: { page?: number; limit?: number }) {
-  await initDomain();
   return savrionClient.listMyFacts({ page, limit });
 }
 
 export async function profileDeleteFact({ uuid }: { uuid: string }) {
-  await initDomain();
   if (!uuid) throw new Error("uuid обязателен");
   return savrionClient.deleteMyFact(uuid);
 }

@@ -1,45 +1,53 @@
 import { groupAddress } from "../domain/services/client/CallConnections.ts";
 import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
 import { callConnection } from "./callGroup.ts";
-import { initDomain } from "./initDomain.ts";
+import { orEmpty } from "./orEmpty.ts";
 import { savrionClient } from "./services.ts";
 
 type UserId = number | string;
 
+export const USER_COMMANDS = {
+  "users.list": orEmpty(usersList),
+  "users.get": usersGet,
+  "users.patch": usersPatch,
+  "users.toggleActive": usersToggleActive,
+  "users.toggleAdmin": usersToggleAdmin,
+  "users.setRole": usersSetRole,
+  "users.delete": usersDelete,
+  "users.create": usersCreate,
+  "users.createLoginLink": orEmpty(usersCreateLoginLink),
+  "users.revokeLoginLink": orEmpty(usersRevokeLoginLink),
+  "users.loginLinks": orEmpty(usersLoginLinks),
+  "roles.list": rolesList,
+};
+
 export async function usersList({ page, pageSize }: { page?: number; pageSize?: number }) {
-  await initDomain();
   return itemsOf(await savrionClient.listUsers({ page, pageSize }));
 }
 
 export async function usersGet({ userId }: { userId: UserId }) {
-  await initDomain();
   return savrionClient.getUser(userId);
 }
 
 type UserPatch = { userId: UserId; name?: string; email?: string; newPassword?: string };
 
 export async function usersPatch({ userId, name, email, newPassword }: UserPatch) {
-  await initDomain();
   return savrionClient.patchUser(userId, { name, email, newPassword });
 }
 
 export async function usersToggleActive({ userId }: { userId: UserId }) {
-  await initDomain();
   return savrionClient.toggleUserActive(userId);
 }
 
 export async function usersToggleAdmin({ userId }: { userId: UserId }) {
-  await initDomain();
   return savrionClient.toggleUserAdmin(userId);
 }
 
 export async function usersSetRole({ userId, roleId }: { userId: UserId; roleId: UserId }) {
-  await initDomain();
   return savrionClient.setUserRole(userId, roleId);
 }
 
 export async function usersDelete({ userId }: { userId: UserId }) {
-  await initDomain();
   return savrionClient.deleteUser(userId);
 }
 
@@ -52,7 +60,6 @@ export async function usersCreate({
   email: string;
   password: string;
 }) {
-  await initDomain();
   return savrionClient.createUser({ name, email, password });
 }
 
@@ -60,7 +67,6 @@ type LoginLinkRequest = { userId?: UserId; kind?: "one_time" | "permanent" | "up
 
 /** The link opens the group that the call belongs to, also from a window pinned to another than the active one. */
 export async function usersCreateLoginLink({ userId, kind, expiresAt }: LoginLinkRequest) {
-  await initDomain();
   const link = await savrionClient.createUserLoginLink(userId, { kind, expiresAt });
   const connection = await callConnection();
   const shortName = connection?.short_name || link.group;
@@ -70,17 +76,14 @@ export async function usersCreateLoginLink({ userId, kind, expiresAt }: LoginLin
 }
 
 export async function usersRevokeLoginLink({ token }: { token?: string }) {
-  await initDomain();
   return savrionClient.revokeLoginLink(token);
 }
 
 export async function usersLoginLinks(query: { page?: number; limit?: number; status?: string }) {
-  await initDomain();
   return savrionClient.listUserLoginLinks(query);
 }
 
 export async function rolesList() {
-  await initDomain();
   return itemsOf(await savrionClient.listRoles());
 }
 

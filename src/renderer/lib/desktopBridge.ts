@@ -1,5 +1,6 @@
 import type { DesktopBridge } from "../../../shell/bridge/DesktopBridge.ts";
-import type { COMMANDS, CommandName } from "../../main-domain/commands.ts";
+import type { SPEECH_COMMANDS } from "../../../shell/voice/speechCommands.ts";
+import type { COMMANDS, PayloadArguments } from "../../main-domain/commands.ts";
 
 declare global {
   interface Window {
@@ -8,19 +9,13 @@ declare global {
   }
 }
 
-type Handler<Command extends CommandName> = (typeof COMMANDS)[Command];
-type Payload<Command extends CommandName> =
-  Parameters<Handler<Command>> extends [] ? Record<string, never> : Parameters<Handler<Command>>[0];
-export type Answer<Command extends CommandName> = Awaited<ReturnType<Handler<Command>>>;
+type Commands = typeof COMMANDS & typeof SPEECH_COMMANDS;
+export type Answer<Command extends keyof Commands> = Awaited<ReturnType<Commands[Command]>>;
 
 /** Sends a command to the domain layer. Fails with an error that carries the handler's message and name. */
-export function callDomain<Command extends CommandName>(
+export function callDomain<Command extends keyof Commands>(
   command: Command,
-  ...payload: undefined extends Payload<Command>
-    ? [payload?: Payload<Command>]
-    : Parameters<Handler<Command>> extends []
-      ? [payload?: Payload<Command>]
-      : [payload: Payload<Command>]
+  ...payload: PayloadArguments<Commands[Command]>
 ) {
   const answer = window.desktop.domain(command, ...payload) as Promise<Answer<Command>>;
   if (command === "switchGroup") for (const watch of switchWatchers) watch(answer);

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
-import type { SyncSnapshot } from "../../main-domain/commands.ts";
+import type { SyncSnapshot } from "../../main-domain/syncCommands.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Chip } from "../kit/controls/Chip.tsx";
 import { useNotice } from "../kit/hooks/useNotice.ts";

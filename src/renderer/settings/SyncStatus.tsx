@@ -1,4 +1,4 @@
-import type { SyncSnapshot } from "../../main-domain/commands.ts";
+import type { SyncSnapshot } from "../../main-domain/syncCommands.ts";
 import { Fact, Facts } from "../kit/Facts.tsx";
 import { formatUtc3Short } from "../lib/format.ts";
 import { humanizeSyncError } from "../lib/humanizeSyncError.ts";

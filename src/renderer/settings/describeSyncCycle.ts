@@ -1,4 +1,4 @@
-import type { SyncCycleResult } from "../../main-domain/commands.ts";
+import type { SyncCycleResult } from "../../main-domain/syncCommands.ts";
 import { humanizeSyncError } from "../lib/humanizeSyncError.ts";
 
 const SYNC_SKIP_LABELS = {

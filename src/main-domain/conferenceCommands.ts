@@ -1,0 +1,30 @@
+import { comesLater } from "./comesLater.ts";
+
+type ConferenceRow = { id: number; server_id: number | string | null };
+
+export const CONFERENCE_COMMANDS = {
+  "conf.list": comesLater<{ refresh?: boolean }, ConferenceRow[]>(),
+  "conf.get": comesLater(),
+  "conf.save": comesLater(),
+  "conf.delete": comesLater(),
+  "conf.join": comesLater(),
+  "conf.end": comesLater(),
+  "conf.pullQuiet": comesLater(),
+  "conf.syncRecordings": comesLater(),
+  "conf.bbbServers": comesLater(),
+  "conf.regenLink": comesLater(),
+  "conf.recordingPublish": comesLater(),
+  "conf.recordingDelete": comesLater(),
+  "conf.transcribeRecording": comesLater(),
+  "conf.transcribeAll": comesLater(),
+  "conf.refreshRecordings": comesLater(),
+  "conf.documentWebUrl": comesLater(),
+  "conf.memberAdd": comesLater(),
+  "conf.memberRemove": comesLater(),
+  "conf.import": comesLater(),
+  "conf.linkInfo": comesLater(),
+  "conf.linkJoin": comesLater(),
+  "conf.linkClaim": comesLater(),
+  "conf.front": comesLater(),
+  "conf.frontJoin": comesLater(),
+};

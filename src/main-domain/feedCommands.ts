@@ -1,0 +1,6 @@
+import { comesLater } from "./comesLater.ts";
+
+export const FEED_COMMANDS = {
+  "feed.list": comesLater(),
+  "mydocs.list": comesLater(),
+};
