@@ -4,7 +4,7 @@ import { MIGRATIONS } from "../src/domain/db/migrationFiles.ts";
 import { createSavrionClient } from "../src/domain/services/client/SavrionClient.ts";
 import { GroupCredentialsStore } from "../src/domain/services/groups/GroupCredentialsStore.ts";
 import { SavrionCredentials } from "../src/domain/services/groups/SavrionCredentials.ts";
-import { PreferencesService } from "../src/domain/services/preferences/PreferencesService.ts";
+import { createPreferencesService } from "../src/domain/services/preferences/PreferencesService.ts";
 import { CredentialsCrypto } from "../src/domain/utils/credentialsCrypto.ts";
 import { FileSystem } from "../src/platform/FileSystem.ts";
 import { SecureStore } from "../src/platform/SecureStore.ts";
@@ -24,7 +24,7 @@ export async function connectClient({ origin, dataFolder }: { origin: string; da
     crypto: new CredentialsCrypto({ secret: "test", getFirstInstallTime: async () => null }),
   });
   const secureStore = new SecureStore({ dataFolder: undefined, encryption: () => fakeEncryption() });
-  const preferences = new PreferencesService({ secureStore, mirror });
+  const preferences = createPreferencesService({ secureStore, mirror });
   const groupCredentials = new GroupCredentialsStore({ secureStore, mirror });
   const savrionCredentials = new SavrionCredentials({ secureStore });
   const files = new FileSystem({ dataFolder });

@@ -4,7 +4,7 @@ import { MigrationService } from "../src/domain/db/MigrationService.ts";
 import { MIGRATIONS } from "../src/domain/db/migrationFiles.ts";
 import { GroupCredentialsStore } from "../src/domain/services/groups/GroupCredentialsStore.ts";
 import { SavrionCredentials } from "../src/domain/services/groups/SavrionCredentials.ts";
-import { PreferencesService } from "../src/domain/services/preferences/PreferencesService.ts";
+import { createPreferencesService } from "../src/domain/services/preferences/PreferencesService.ts";
 import { CredentialsCrypto } from "../src/domain/utils/credentialsCrypto.ts";
 import { SecureStore } from "../src/platform/SecureStore.ts";
 import { SQLite } from "../src/platform/SQLite.ts";
@@ -23,7 +23,7 @@ export async function createTestStores() {
     db,
     openSharedDb,
     mirror,
-    preferences: new PreferencesService({ secureStore, mirror }),
+    preferences: createPreferencesService({ secureStore, mirror }),
     groupCredentials: new GroupCredentialsStore({ secureStore, mirror }),
     savrionCredentials: new SavrionCredentials({ secureStore }),
   };

@@ -19,7 +19,7 @@ import { SavrionCredentials } from "../domain/services/groups/SavrionCredentials
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
 import { DesktopOcrService } from "../domain/services/ocr/DesktopOcrService.ts";
 import { PdfWriter } from "../domain/services/pdf/PdfWriter.ts";
-import { PreferencesService } from "../domain/services/preferences/PreferencesService.ts";
+import { createPreferencesService } from "../domain/services/preferences/PreferencesService.ts";
 import { TextLayers } from "../domain/services/textLayer/TextLayers.ts";
 import { CredentialsCrypto } from "../domain/utils/credentialsCrypto.ts";
 import { APP_SECRET } from "../domain/utils/settings.ts";
@@ -80,7 +80,7 @@ const credentialsMirror = new CredentialsMirrorRepository({
   }),
 });
 
-export const preferences = new PreferencesService({ secureStore, mirror: credentialsMirror });
+export const preferences = createPreferencesService({ secureStore, mirror: credentialsMirror });
 export const groupCredentials = new GroupCredentialsStore({ secureStore, mirror: credentialsMirror });
 export const savrionCredentials = new SavrionCredentials({ secureStore });
 

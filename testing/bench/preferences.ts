@@ -1,5 +1,5 @@
 import { CredentialsMirrorRepository } from "../../src/domain/db/CredentialsMirrorRepository.ts";
-import { PreferencesService } from "../../src/domain/services/preferences/PreferencesService.ts";
+import { createPreferencesService } from "../../src/domain/services/preferences/PreferencesService.ts";
 import { CredentialsCrypto } from "../../src/domain/utils/credentialsCrypto.ts";
 import { SecureStore } from "../../src/platform/SecureStore.ts";
 import { fakeEncryption } from "../fakeEncryption.ts";
@@ -12,7 +12,7 @@ export async function bench(report: Report) {
     openSharedDb: () => Promise.reject(new Error("Only reads are measured")),
     crypto: new CredentialsCrypto({ secret: "bench", getFirstInstallTime: async () => null }),
   });
-  const preferences = new PreferencesService({ secureStore, mirror });
+  const preferences = createPreferencesService({ secureStore, mirror });
   await secureStore.setItemAsync("qel_preferences_v1", JSON.stringify(await preferences.load()));
 
   const startedAt = performance.now();
