@@ -3,16 +3,25 @@ import { setImmediate } from "node:timers/promises";
 import { createQueue } from "../utils/createQueue.ts";
 
 type Closing = { end: Promise<void> };
+type Turn = { startedAt: number; end: Promise<void> };
 
-/** Holds back every use of a database while a restore replaces the files. */
+const LONGEST_TURN_MS = 10;
+
+/** Every use of a database comes through here: it waits while a restore replaces the files, and for the windows. */
 export class DatabaseGate {
   readonly #inTurn = createQueue();
   readonly #ownClosing = new AsyncLocalStorage<Closing>();
   #closing: Closing | null = null;
+  /** The present turn of the event loop, from its first use of a database. */
+  #turn: Turn | null = null;
 
   /** Every road to a database awaits this first. The task that closed the gate passes. */
   async pass() {
-    while (this.#closing && this.#closing !== this.#ownClosing.getStore()) await this.#closing.end;
+    while (true) {
+      if (this.#closing && this.#closing !== this.#ownClosing.getStore()) await this.#closing.end;
+      else if (this.#isTurnOver()) await this.#turn?.end;
+      else return;
+    }
   }
 
   /** Runs the task while all others wait; a second one waits for the end of the first. */
@@ -30,5 +39,19 @@ export class DatabaseGate {
         open();
       }
     });
+  }
+
+  /**
+   * Statements end within the call, so a long row of them never lets a window or a timer have its turn. All who
+   * come after the limit wait for the same next turn, which keeps their order.
+   */
+  #isTurnOver() {
+    this.#turn ??= {
+      startedAt: performance.now(),
+      end: setImmediate().then(() => {
+        this.#turn = null;
+      }),
+    };
+    return performance.now() - this.#turn.startedAt >= LONGEST_TURN_MS;
   }
 }

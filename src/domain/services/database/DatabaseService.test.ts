@@ -105,16 +105,40 @@ test("calls wait while the files are replaced and then see the new ones", async 
   expect(await tagsOf("")).toEqual([{ name: "kept" }]);
 });
 
+test("a long row of calls lets timers fire, and keeps its order", async () => {
+  const { database } = createService();
+  await database.groupDbByName("abc");
+  let hasFired = false;
+  globalThis.setTimeout(() => {
+    hasFired = true;
+  });
+  const order: number[] = [];
+  const call = async (number: number) => {
+    await (await database.groupDbByName("abc")).getFirstAsync("SELECT 1");
+    order.push(number);
+  };
+  const startedAt = performance.now();
+  while (!hasFired && performance.now() - startedAt < 5000) {
+    await Promise.all([call(order.length), call(order.length + 1)]);
+  }
+  expect(hasFired).toBe(true);
+  expect(order).toEqual(order.map((_, index) => index));
+});
+
 test("a long transaction does not hold up the replacement, even when it asks for its database again", async () => {
   const { database } = createService();
   const db = await database.groupDbByName("abc");
+  const { promise: replacement, resolve: begin } = Promise.withResolvers<void>();
   const transaction = db.withTransactionAsync(async () => {
-    await setTimeout(5);
+    await replacement;
     await insertRow(await database.groupDbByName("abc"), "tags", { name: "late", ...times });
   });
   await Promise.all([
     expect(transaction).rejects.toThrow("not open"),
-    database.replaceFiles(() => setTimeout(20)),
+    database.replaceFiles(async () => {
+      begin();
+      await setTimeout(20);
+    }),
   ]);
 });
 
