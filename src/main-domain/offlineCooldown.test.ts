@@ -4,8 +4,9 @@ import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 
 test("only a server that did not answer is left alone for a minute", () => {
   vi.useFakeTimers();
-  for (const answered of [new AuthError("no"), new ServerError("busy", { status: 503 })]) {
-    expect(noteOfflineFailure(answered)).toBe(false);
+  const stopped = new DOMException("stopped", "AbortError");
+  for (const other of [new AuthError("no"), new ServerError("busy", { status: 503 }), stopped]) {
+    expect(noteOfflineFailure(other)).toBe(false);
   }
   expect(isOfflineCooldown()).toBe(false);
 

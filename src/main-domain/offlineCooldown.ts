@@ -7,15 +7,15 @@ export function isOfflineCooldown() {
   return Date.now() < offlineCooldownUntil;
 }
 
-/** Opens or renews the cooldown unless the server did answer; tells whether it did. */
+/** Opens or renews the cooldown unless the server did answer or the call was stopped; tells whether it did. */
 export function noteOfflineFailure(error?: unknown) {
-  if (isAnswerOfServer(error)) return false;
+  if (!isLostServer(error)) return false;
   offlineCooldownUntil = Date.now() + OFFLINE_COOLDOWN_MS;
   return true;
 }
 
-function isAnswerOfServer(error: unknown) {
-  if (typeof error !== "object" || error === null) return false;
+function isLostServer(error: unknown) {
+  if (typeof error !== "object" || error === null) return true;
   const { name, status } = error as { name?: unknown; status?: unknown };
-  return name === "AuthError" || Number.isFinite(status);
+  return name !== "AuthError" && name !== "AbortError" && !Number.isFinite(status);
 }

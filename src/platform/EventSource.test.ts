@@ -156,6 +156,24 @@ test("a connection that lasts too long ends with an error", async () => {
   ]);
 });
 
+test.each(["before", "while"])("a source stopped %s it is open is closed for good", async (moment) => {
+  const requests = vi.spyOn(globalThis, "fetch");
+  const user = new AbortController();
+  if (moment === "before") user.abort();
+  const endless: Answer = (response) => response.write("data: x\n\n");
+  const { source, events } = connect([endless], { pollingInterval: 5, signal: user.signal });
+  if (moment === "while") {
+    await expect.poll(() => events.length).toBe(2);
+    user.abort();
+  }
+  await expect.poll(() => source.status).toBe(EventSource.CLOSED);
+  await new Promise((resolve) => setTimeout(resolve, 40));
+
+  const before = moment === "while" ? [{ type: "open" }, { type: "message" }] : [];
+  expect(events).toMatchObject([...before, { type: "close" }]);
+  expect(requests).toHaveBeenCalledTimes(before.length ? 1 : 0);
+});
+
 test("without an address or for an unknown type there is an error at once", () => {
   expect(() => new EventSource("")).toThrow(new SyntaxError("[EventSource] Invalid URL argument."));
   const { source } = connect([]);

@@ -23,6 +23,8 @@ type Options = {
   /** Wait before the next connection; 0 connects once. */
   pollingInterval?: number | null;
   lineEndingCharacter?: "\r\n" | "\n" | "\r" | null;
+  /** Closes the source for good. */
+  signal?: AbortSignal | null;
 };
 
 /**
@@ -44,6 +46,8 @@ export class EventSource {
 
   readonly #request: { method: string; headers: Record<string, string>; body: string | undefined };
   readonly #timeout: number;
+  readonly #signal: AbortSignal | null;
+  readonly #closeOnSignal = () => this.close();
   readonly #listeners = new Map<string, Listener[]>(
     ["open", "message", "error", "close"].map((type) => [type, []]),
   );
@@ -65,11 +69,15 @@ export class EventSource {
     this.#timeout = options.timeout ?? 0;
     this.interval = options.pollingInterval ?? 5000;
     this.lineEndingCharacter = options.lineEndingCharacter || null;
+    this.#signal = options.signal ?? null;
+    this.#signal?.addEventListener("abort", this.#closeOnSignal);
     this.#connectAfter(options.timeoutBeforeConnection ?? 500);
   }
 
   /** One connection, until its end. An earlier one that still runs is given up. */
   async open() {
+    // A signal that was aborted before the first connection has told nobody.
+    if (this.#signal?.aborted) this.close();
     if (this.status === EventSource.CLOSED) return;
     this.#stop();
     const { signal } = this.#abort;
@@ -121,6 +129,7 @@ export class EventSource {
   close() {
     const isFirst = this.status !== EventSource.CLOSED;
     this.status = EventSource.CLOSED;
+    this.#signal?.removeEventListener("abort", this.#closeOnSignal);
     this.#stop();
     if (isFirst) this.dispatch("close", { type: "close" });
   }

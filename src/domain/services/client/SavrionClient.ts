@@ -10,7 +10,7 @@ import { documentCalls } from "./documents.ts";
 import { downloadCalls } from "./downloads.ts";
 import { graphCalls } from "./graph.ts";
 import { groupRequests } from "./groupRequests.ts";
-import { getGroupInfo, registerGroupRaw, registerInGroupRaw } from "./registration.ts";
+import { registrationCalls } from "./registration.ts";
 import { loginRaw, Sessions } from "./Sessions.ts";
 import { tagCalls } from "./tags.ts";
 import { uploadCalls } from "./uploads.ts";
@@ -23,34 +23,45 @@ export type SavrionClient = ReturnType<typeof createSavrionClient>;
 export function createSavrionClient({ files, ...stores }: ClientStores & { files: FileSystem }) {
   const connections = new CallConnections(stores);
   const sessions = new Sessions(stores, connections);
-  const requests = groupRequests(connections, sessions);
-  const { request } = requests;
+
+  function calls(signal?: AbortSignal) {
+    const requests = groupRequests(connections, sessions, signal);
+    const { request } = requests;
+    return {
+      request,
+
+      login: () => sessions.login(signal),
+      loginForGroup: (shortName: string) => sessions.loginForGroup(shortName, signal),
+      logout: () => sessions.logout(),
+      loginRaw: (baseUrl: string, group: string, email: string, password: string) =>
+        loginRaw({ baseUrl, group, email, password }, signal),
+      activeSessionCookie: () => connections.activeSessionCookie(),
+      hasGroupContext: () => connections.hasGroupContext(),
+
+      ...registrationCalls(signal),
+      ...accountCalls(request),
+      ...userCalls(request),
+      ...tagCalls(request),
+      ...articleCalls(request),
+      ...dialogCalls(request),
+      ...graphCalls(request),
+      ...documentCalls(request),
+      ...versionCalls(request),
+      ...uploadCalls(requests),
+      ...downloadCalls(requests, files),
+      ...archiveCalls(requests),
+      ...conferenceCalls(request),
+      ...conferenceLinkCalls(stores.groupCredentials, signal),
+    };
+  }
+
   return {
-    request,
+    ...calls(),
 
-    login: () => sessions.login(),
-    loginForGroup: (shortName: string) => sessions.loginForGroup(shortName),
-    logout: () => sessions.logout(),
-    loginRaw,
-    activeSessionCookie: () => connections.activeSessionCookie(),
-    hasGroupContext: () => connections.hasGroupContext(),
-
-    getGroupInfo,
-    registerGroupRaw,
-    registerInGroupRaw,
-
-    ...accountCalls(request),
-    ...userCalls(request),
-    ...tagCalls(request),
-    ...articleCalls(request),
-    ...dialogCalls(request),
-    ...graphCalls(request),
-    ...documentCalls(request),
-    ...versionCalls(request),
-    ...uploadCalls(requests),
-    ...downloadCalls(requests, files),
-    ...archiveCalls(requests),
-    ...conferenceCalls(request),
-    ...conferenceLinkCalls(stores.groupCredentials),
+    /**
+     * The same calls, for as long as the user wants their answers: once the signal is aborted, each of them ends
+     * with its reason, an `AbortError` as a rule. That is no failure of the network and nothing to try again.
+     */
+    withSignal: (signal: AbortSignal) => calls(signal),
   };
 }

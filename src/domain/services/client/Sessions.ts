@@ -28,19 +28,19 @@ export class Sessions {
   }
 
   /** Signs the calling group in with its stored credentials. All who ask meanwhile share one attempt. */
-  async login() {
-    return await this.#signIn(await this.#connections.load());
+  async login(signal?: AbortSignal) {
+    return await this.#signIn(await this.#connections.load(), signal);
   }
 
   /**
    * Gets a new session for a connection whose session was refused. Of many calls refused together, those that
    * hear of it after the first has signed in find the new session there: `count` is `signInCount` at their start.
    */
-  async renew(connection: CallConnection, count: number) {
+  async renew(connection: CallConnection, count: number, signal?: AbortSignal) {
     const isRunning = this.#attempts.has(groupAddress(connection.baseUrl, connection.group));
     if (!isRunning && this.signInCount(connection) > count) return;
     try {
-      await this.#signIn(await this.#connections.reload(connection));
+      await this.#signIn(await this.#connections.reload(connection), signal);
     } catch (error) {
       if (!(error instanceof AuthError) || error.status !== 401) throw error;
       throw new AuthError(
@@ -56,13 +56,12 @@ export class Sessions {
   }
 
   /** Signs one connected group in, whichever is active, and answers its user. */
-  async loginForGroup(shortName: string) {
+  async loginForGroup(shortName: string, signal?: AbortSignal) {
     if (!shortName) throw new AuthError("shortName required");
     const record = await this.#stores.groupCredentials.get(shortName);
-    if (!record?.base_url || !record.email || !record.password) {
-      throw new AuthError(`Group "${shortName}" missing credentials`);
-    }
-    const signedIn = await loginRaw(record.base_url, shortName, record.email, record.password);
+    const { base_url: baseUrl, email, password } = record ?? {};
+    if (!baseUrl || !email || !password) throw new AuthError(`Group "${shortName}" missing credentials`);
+    const signedIn = await loginRaw({ baseUrl, group: shortName, email, password }, signal);
     await this.#stores.groupCredentials.update(shortName, sessionMembers(signedIn));
     return signedIn.user;
   }
@@ -72,30 +71,34 @@ export class Sessions {
     await this.#stores.savrionCredentials.save({ sessionCookie: "", cookieObtainedAt: null });
   }
 
-  async #signIn(connection: CallConnection) {
-    const { baseUrl, group } = connection;
-    const address = groupAddress(baseUrl, group);
-    const running = this.#attempts.get(address);
-    if (running) return await running;
+  /** A stopped call only leaves: others may wait for the same attempt, and the next call needs its session. */
+  async #signIn(connection: CallConnection, signal?: AbortSignal) {
+    signal?.throwIfAborted();
+    const address = groupAddress(connection.baseUrl, connection.group);
+    let attempt = this.#attempts.get(address);
+    if (!attempt) {
+      attempt = this.#attempt(connection, address).finally(() => this.#attempts.delete(address));
+      this.#attempts.set(address, attempt);
+    }
+    return await unlessAborted(attempt, signal);
+  }
+
+  async #attempt(connection: CallConnection, address: string) {
+    const { baseUrl } = connection;
     const pause = this.#pauses.get(baseUrl);
     if (pause && Date.now() < pause.until) throw pause.error;
-
-    const attempt = this.#attempt(connection, address);
-    this.#attempts.set(address, attempt);
     try {
-      return await attempt;
+      return await this.#signInOnce(connection, address);
     } catch (error) {
       // The refusal carries no status; only its text tells.
       if (errorMessage(error).includes("(429)")) {
         this.#pauses.set(baseUrl, { until: Date.now() + PAUSE_MS, error });
       }
       throw error;
-    } finally {
-      this.#attempts.delete(address);
     }
   }
 
-  async #attempt(connection: CallConnection, address: string) {
+  async #signInOnce(connection: CallConnection, address: string) {
     const { baseUrl, group, email, password, recordName } = connection;
     const items = { "адрес сервера": baseUrl, "имя группы": group, email, пароль: password };
     const missing = Object.entries(items).flatMap(([item, value]) => (value ? [] : [item]));
@@ -104,7 +107,7 @@ export class Sessions {
         `Нет учётных данных (${missing.join(", ")}). Откройте Хаб → подключите группу заново — локальная база сохранится.`,
       );
     }
-    const signedIn = await loginRaw(baseUrl, group, email, password);
+    const signedIn = await loginRaw(connection);
     this.#signInCounts.set(address, this.signInCount(connection) + 1);
     if (recordName && signedIn.user.id) await this.#storeUser(recordName, signedIn);
     else await this.#connections.storeCookie(connection, signedIn.cookie);
@@ -134,9 +137,10 @@ export class Sessions {
 }
 
 type SignedIn = Awaited<ReturnType<typeof loginRaw>>;
+type Credentials = Pick<CallConnection, "baseUrl" | "group" | "email" | "password">;
 
 /** Only asks the server; what is stored stays as it is. */
-export async function loginRaw(baseUrl: string, group: string, email: string, password: string) {
+export async function loginRaw({ baseUrl, group, email, password }: Credentials, signal?: AbortSignal) {
   if (!baseUrl || !group || !email || !password) throw new AuthError("Missing credentials");
   const response = await rawFetch(`${groupAddress(baseUrl, group)}/auth/login`, {
     method: "POST",
@@ -144,6 +148,7 @@ export async function loginRaw(baseUrl: string, group: string, email: string, pa
     body: JSON.stringify({ email, password }),
     // The password is for this server alone.
     redirect: "manual",
+    signal,
   });
   const { status } = response;
   if (status === 429) {
@@ -169,6 +174,19 @@ export async function loginRaw(baseUrl: string, group: string, email: string, pa
     cookie: sessionCookieOf(setCookie),
     cookieObtainedAt: new Date().toISOString(),
   };
+}
+
+/** What `work` comes to, or the signal's reason as soon as nobody wants to know any more. */
+async function unlessAborted<Result>(work: Promise<Result>, signal?: AbortSignal) {
+  if (!signal) return await work;
+  const stopped = Promise.withResolvers<never>();
+  const stop = () => stopped.reject(signal.reason);
+  signal.addEventListener("abort", stop);
+  try {
+    return await Promise.race([stopped.promise, work]);
+  } finally {
+    signal.removeEventListener("abort", stop);
+  }
 }
 
 function sessionMembers({ user, cookie, cookieObtainedAt }: SignedIn) {

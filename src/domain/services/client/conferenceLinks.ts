@@ -21,7 +21,7 @@ type LinkGuest = { full_name: string; password?: string | null };
  * Invite links of other groups than the calling one: a server knows a link only under the address of its group.
  * They go with the session of another connected group, or with none; neither signs in nor stores anything.
  */
-export function conferenceLinkCalls(groupCredentials: GroupCredentialsStore) {
+export function conferenceLinkCalls(groupCredentials: GroupCredentialsStore, signal?: AbortSignal) {
   return {
     linkInfoViaGroup: async (shortName: string, kind: LinkKind, hash: string) =>
       (await sendViaGroup(shortName, linkPath(kind, hash))) as LinkInfo,
@@ -54,27 +54,28 @@ export function conferenceLinkCalls(groupCredentials: GroupCredentialsStore) {
     }
     return await answerOf(response);
   }
-}
 
-async function sendAnonymously(origin: string, shortName: string, address: string, body?: object) {
-  const baseUrl = origin.replace(/\/+$/, "") || DEFAULT_SERVICE_ADDRESS;
-  return await answerOf(await send(groupAddress(baseUrl, shortName) + address, body));
-}
+  async function sendAnonymously(origin: string, shortName: string, address: string, body?: object) {
+    const baseUrl = origin.replace(/\/+$/, "") || DEFAULT_SERVICE_ADDRESS;
+    return await answerOf(await send(groupAddress(baseUrl, shortName) + address, body));
+  }
 
-function send(url: string, body?: object, headers: Record<string, string> = {}) {
-  return rawFetch(
-    url,
-    {
-      method: body ? "POST" : "GET",
-      headers: {
-        Accept: "application/json",
-        ...(body && { "Content-Type": "application/json" }),
-        ...headers,
+  function send(url: string, body?: object, headers: Record<string, string> = {}) {
+    return rawFetch(
+      url,
+      {
+        method: body ? "POST" : "GET",
+        headers: {
+          Accept: "application/json",
+          ...(body && { "Content-Type": "application/json" }),
+          ...headers,
+        },
+        body: body && JSON.stringify(body),
+        signal,
       },
-      body: body && JSON.stringify(body),
-    },
-    body ? DEFAULT_TIMEOUT_MS : GET_TIMEOUT_MS,
-  );
+      body ? DEFAULT_TIMEOUT_MS : GET_TIMEOUT_MS,
+    );
+  }
 }
 
 async function answerOf(response: Response) {

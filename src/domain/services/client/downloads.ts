@@ -36,7 +36,10 @@ export function downloadCalls(requests: GroupRequests, files: FileSystem) {
       try {
         const { status, headers } = await requests.inSession("downloadDocument", async (connection) => {
           const address = addressOf(connection) + path`/api/documents/${id}/download`;
-          return await downloadTo(files, target, address, { ...HEADERS, ...cookieHeader(connection) });
+          return await downloadTo(files, target, address, {
+            headers: { ...HEADERS, ...cookieHeader(connection) },
+            signal: requests.signal,
+          });
         });
         checkDownload(status);
         return {
@@ -82,12 +85,21 @@ function checkDownload(status: number) {
   if (status >= 400) throw new ClientError(`Download ${status}`, { status });
 }
 
-async function downloadTo(files: FileSystem, target: string, url: string, headers: Record<string, string>) {
-  const signal = AbortSignal.timeout(FILE_TIMEOUT_MS);
+async function downloadTo(
+  files: FileSystem,
+  target: string,
+  url: string,
+  { headers, signal }: { headers: Record<string, string>; signal: AbortSignal | undefined },
+) {
+  const timeout = AbortSignal.timeout(FILE_TIMEOUT_MS);
   try {
-    return await files.downloadAsync(url, target, { headers, signal });
+    return await files.downloadAsync(url, target, {
+      headers,
+      signal: AbortSignal.any(signal ? [signal, timeout] : [timeout]),
+    });
   } catch (error) {
-    if (signal.aborted) throw new NetworkError("Превышено время загрузки файла (60 с)");
+    signal?.throwIfAborted();
+    if (timeout.aborted) throw new NetworkError("Превышено время загрузки файла (60 с)");
     throw new NetworkError(`Download failed: ${errorMessage(error)}`, { cause: error });
   }
 }

@@ -17,8 +17,8 @@ type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 export type GroupRequests = ReturnType<typeof groupRequests>;
 export type Request = GroupRequests["request"];
 
-/** Requests under the address of the calling group, with its session. */
-export function groupRequests(connections: CallConnections, sessions: Sessions) {
+/** Requests under the address of the calling group, with its session. The signal ends them all. */
+export function groupRequests(connections: CallConnections, sessions: Sessions, signal?: AbortSignal) {
   /**
    * Sends JSON and answers the parsed JSON, null for an empty answer, the text of anything else. `Answer` is what
    * the service promises; nothing checks it here.
@@ -53,7 +53,7 @@ export function groupRequests(connections: CallConnections, sessions: Sessions) 
       const { timeoutMs, headers, ...parts } = compose();
       const response = await rawFetch(
         `${addressOf(connection)}/${path.replace(/^\//, "")}`,
-        { ...parts, headers: { ...headers, ...cookieHeader(connection) } },
+        { ...parts, headers: { ...headers, ...cookieHeader(connection) }, signal },
         timeoutMs,
       );
       const [setCookie] = response.headers.getSetCookie();
@@ -80,11 +80,11 @@ export function groupRequests(connections: CallConnections, sessions: Sessions) 
 
     if (answer instanceof Response) dropBody(answer);
     console.warn(`[SavrionClient] ${name ? `${name} ` : ""}401 — re-logging in`);
-    await sessions.renew(connection, signInCount);
+    await sessions.renew(connection, signInCount, signal);
     return await attempt(await connections.reload(connection));
   }
 
-  return { request, send, inSession };
+  return { request, send, inSession, signal };
 }
 
 export function addressOf({ baseUrl, group }: CallConnection) {

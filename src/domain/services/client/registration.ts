@@ -17,75 +17,91 @@ type NewGroup = {
 
 type NewAccount = { email: string; password: string; name: string; inviteCode?: string | null };
 
-/** What a server tells of a group to everybody; null when it does not know the group. */
-export async function getGroupInfo(baseUrl = DEFAULT_SERVICE_ADDRESS, shortName = "") {
-  requireArgument(shortName, "shortName");
-  const address = `${withoutSlash(baseUrl)}/api/groups/validate/${encodeURIComponent(shortName)}`;
-  const response = await rawFetch(address, {}, GET_TIMEOUT_MS);
-  const { status } = response;
-  if (status === 404) {
-    dropBody(response);
-    return null;
-  }
-  if (!response.ok) {
-    throw new ServerError(`getGroupInfo ${status}: ${await readDetail(response)}`, { status });
-  }
-  return (await readAnswer(response)) as GroupFacts;
-}
-
-/** Founds a group with its first administrator, whose session the answer opens. */
-export async function registerGroupRaw(baseUrl: string, group: NewGroup) {
-  const { short_name, display_name, user_email, user_password, user_name } = group;
-  if (!baseUrl) throw new AuthError("baseUrl required");
-  if (!/^[a-z0-9]{3,50}$/i.test(short_name)) {
-    throw new AuthError("short_name must be 3-50 latin letters/digits");
-  }
-  if (!display_name) throw new AuthError("display_name required");
-  if (!user_email) throw new AuthError("user_email required");
-  if (!user_password || user_password.length < 6) {
-    throw new AuthError("user_password must be at least 6 chars");
-  }
-  const response = await post(`${withoutSlash(baseUrl)}/auth/register-group`, {
-    short_name,
-    display_name,
-    user_email,
-    user_password,
-    user_name: user_name || undefined,
-  });
-  if (response.status !== 201) {
-    throw new AuthError(`Register group failed (${response.status}): ${await readDetail(response)}`);
-  }
-  const cookie = sessionCookieOf(response.headers.getSetCookie()[0] ?? "");
+/** What needs no session: looking up a group, founding one, and joining one. */
+export function registrationCalls(signal?: AbortSignal) {
   return {
-    group: (await readAnswer(response)) as GroupFacts & { id: number; created_at: string },
-    cookie,
-    cookieObtainedAt: cookie ? new Date().toISOString() : null,
+    /** What a server tells of a group to everybody; null when it does not know the group. */
+    async getGroupInfo(baseUrl = DEFAULT_SERVICE_ADDRESS, shortName = "") {
+      requireArgument(shortName, "shortName");
+      const address = `${withoutSlash(baseUrl)}/api/groups/validate/${encodeURIComponent(shortName)}`;
+      const response = await rawFetch(address, { signal }, GET_TIMEOUT_MS);
+      const { status } = response;
+      if (status === 404) {
+        dropBody(response);
+        return null;
+      }
+      if (!response.ok) {
+        throw new ServerError(`getGroupInfo ${status}: ${await readDetail(response)}`, { status });
+      }
+      return (await readAnswer(response)) as GroupFacts;
+    },
+
+    /** Founds a group with its first administrator, whose session the answer opens. */
+    async registerGroupRaw(baseUrl: string, group: NewGroup) {
+      const { short_name, display_name, user_email, user_password, user_name } = group;
+      if (!baseUrl) throw new AuthError("baseUrl required");
+      if (!/^[a-z0-9]{3,50}$/i.test(short_name)) {
+        throw new AuthError("short_name must be 3-50 latin letters/digits");
+      }
+      if (!display_name) throw new AuthError("display_name required");
+      if (!user_email) throw new AuthError("user_email required");
+      if (!user_password || user_password.length < 6) {
+        throw new AuthError("user_password must be at least 6 chars");
+      }
+      const response = await post(`${withoutSlash(baseUrl)}/auth/register-group`, {
+        short_name,
+        display_name,
+        user_email,
+        user_password,
+        user_name: user_name || undefined,
+      });
+      if (response.status !== 201) {
+        throw new AuthError(`Register group failed (${response.status}): ${await readDetail(response)}`);
+      }
+      const cookie = sessionCookieOf(response.headers.getSetCookie()[0] ?? "");
+      return {
+        group: (await readAnswer(response)) as GroupFacts & { id: number; created_at: string },
+        cookie,
+        cookieObtainedAt: cookie ? new Date().toISOString() : null,
+      };
+    },
+
+    /** Registers an account in an existing group; it opens no session. */
+    async registerInGroupRaw(baseUrl: string, shortName: string, account: NewAccount) {
+      const { email, password, name, inviteCode } = account;
+      if (!baseUrl || !shortName) throw new AuthError("baseUrl/group required");
+      if (!email) throw new AuthError("email required");
+      if (!password || password.length < 8) throw new AuthError("Пароль минимум 8 символов");
+      if (!name?.trim()) throw new AuthError("Укажите имя");
+
+      const response = await post(`${groupAddress(baseUrl, shortName)}/auth/register`, {
+        email: email.trim(),
+        password,
+        name: name.trim(),
+        invite_code: inviteCode || undefined,
+      });
+      const { status } = response;
+      if (status === 201) return await readAnswer(response);
+      if (status === 429) {
+        dropBody(response);
+        throw new AuthError(
+          "Слишком много попыток регистрации подряд (429). Подождите около минуты и попробуйте ещё раз.",
+        );
+      }
+      throw new AuthError(refusalText(status, await readDetail(response)), { status });
+    },
   };
-}
 
-/** Registers an account in an existing group; it opens no session. */
-export async function registerInGroupRaw(baseUrl: string, shortName: string, account: NewAccount) {
-  const { email, password, name, inviteCode } = account;
-  if (!baseUrl || !shortName) throw new AuthError("baseUrl/group required");
-  if (!email) throw new AuthError("email required");
-  if (!password || password.length < 8) throw new AuthError("Пароль минимум 8 символов");
-  if (!name?.trim()) throw new AuthError("Укажите имя");
-
-  const response = await post(`${groupAddress(baseUrl, shortName)}/auth/register`, {
-    email: email.trim(),
-    password,
-    name: name.trim(),
-    invite_code: inviteCode || undefined,
-  });
-  const { status } = response;
-  if (status === 201) return await readAnswer(response);
-  if (status === 429) {
-    dropBody(response);
-    throw new AuthError(
-      "Слишком много попыток регистрации подряд (429). Подождите около минуты и попробуйте ещё раз.",
-    );
+  /** Passwords are for this server alone, so no redirect is followed. */
+  function post(url: string, body: object) {
+    return rawFetch(url, {
+      method: "POST",
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify(body),
+      redirect: "manual",
+      signal,
+    });
   }
-  throw new AuthError(refusalText(status, await readDetail(response)), { status });
 }
 
 function refusalText(status: number, detail: string) {
@@ -99,16 +115,6 @@ function refusalText(status: number, detail: string) {
       : `Регистрация в этой группе закрыта: ${detail}`;
   }
   return `Не удалось зарегистрироваться (код ${status}): ${detail}`;
-}
-
-/** Passwords are for this server alone, so no redirect is followed. */
-function post(url: string, body: object) {
-  return rawFetch(url, {
-    method: "POST",
-    headers: { "Content-Type": "application/json" },
-    body: JSON.stringify(body),
-    redirect: "manual",
-  });
 }
 
 const withoutSlash = (baseUrl: string) => baseUrl.replace(/\/+$/, "");

@@ -14,6 +14,8 @@ export type RequestParts = {
   headers?: Record<string, string>;
   body?: string | Blob;
   redirect?: RequestRedirect;
+  /** Ends the request, or the reading of its answer, with its own reason. */
+  signal?: AbortSignal;
 };
 
 /**
@@ -25,18 +27,20 @@ export async function rawFetch(url: string, request: RequestParts, timeoutMs = D
   const address = withoutSecrets(url);
   const startedAt = performance.now();
   const elapsed = () => `${Math.round(performance.now() - startedAt)}ms`;
-  const abort = new AbortController();
-  const timer = setTimeout(() => abort.abort(), timeoutMs);
+  const timeout = new AbortController();
+  const timer = setTimeout(() => timeout.abort(), timeoutMs);
+  const { signal } = request;
   try {
     const response = await fetch(url, {
       ...request,
       ...(request.body instanceof Blob && streamed(request.body, request.headers, () => timer.refresh())),
-      signal: abort.signal,
+      signal: AbortSignal.any(signal ? [signal, timeout.signal] : [timeout.signal]),
     });
     console.log(`[SavrionClient] fetch ${method} ${address} → HTTP ${response.status} in ${elapsed()}`);
     return response;
   } catch (error) {
-    if (abort.signal.aborted) {
+    signal?.throwIfAborted();
+    if (timeout.signal.aborted) {
       console.warn(`[SavrionClient] TIMEOUT after ${elapsed()} (limit ${timeoutMs}ms): ${method} ${address}`);
       throw new NetworkError(`Request timed out after ${timeoutMs}ms: ${address}`);
     }
@@ -70,6 +74,8 @@ export async function readBody(response: Response, timeoutMs = READ_TIMEOUT_MS) 
       chunks.push(value);
     }
   } catch (error) {
+    // A broken connection is a `TypeError`; anything else is the reason for which the call was stopped.
+    if (!(error instanceof TypeError)) throw error;
     throw new NetworkError(`Network error: ${errorMessage(error)}`, { cause: error });
   } finally {
     clearTimeout(timer);
@@ -102,8 +108,7 @@ export async function checkStatus(response: Response) {
 
 /** What the server says about a refusal: its `detail`, else the body, shortened. */
 export async function readDetail(response: Response) {
-  const text = await readText(response).catch(() => "");
-  return detailOf(text).slice(0, DETAIL_LENGTH);
+  return detailOf(await readErrorText(response)).slice(0, DETAIL_LENGTH);
 }
 
 function detailOf(text: string) {
@@ -117,7 +122,7 @@ function detailOf(text: string) {
 
 /** The parsed body, null when it cannot be read or is not JSON. */
 export async function readJson(response: Response): Promise<unknown> {
-  return parseJson(await readText(response).catch(() => "")) ?? null;
+  return parseJson(await readErrorText(response)) ?? null;
 }
 
 /** For an answer that nobody reads: once it is all here, its connection serves the next request. */
@@ -127,6 +132,16 @@ export function dropBody(response: Response) {
 
 async function readText(response: Response) {
   return new TextDecoder().decode(await readBody(response));
+}
+
+/** The status tells enough when the connection breaks before the text is here. */
+async function readErrorText(response: Response) {
+  try {
+    return await readText(response);
+  } catch (error) {
+    if (error instanceof NetworkError) return "";
+    throw error;
+  }
 }
 
 /** Undefined for a text that is not JSON. */
