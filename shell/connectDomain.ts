@@ -24,7 +24,7 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   registerDomainCalls(shell, windows, dispatch);
 
   setChatEventSink(createChatEventSink(shell, windows));
-  setVoiceEventSink((kind, payload) => windows.mainWindow?.send(CHANNELS.voiceEvent, { kind, payload }));
+  setVoiceEventSink((event) => windows.mainWindow?.send(CHANNELS.voiceEvent, event));
   setShortcutsTransport(createShortcutsBridge(shell));
   setFullScreenSwitch((pageId, on) => {
     const window = shell.windows().find((other) => other.pageId === pageId);

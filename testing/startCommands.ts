@@ -8,7 +8,7 @@ export async function startCommands() {
   const { setChatEventSink } = await import("../src/main-domain/sinks.ts");
   const { currentWindowGroup } = await import("../src/domain/services/groups/WindowGroupContext.ts");
   const events: { kind: string; group: string | null }[] = [];
-  setChatEventSink((kind) => events.push({ kind, group: currentWindowGroup() }));
+  setChatEventSink(({ kind }) => events.push({ kind, group: currentWindowGroup() }));
   onTestFinished(() => setChatEventSink(null));
   return { ...domain, dispatch, events };
 }

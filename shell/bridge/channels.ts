@@ -1,3 +1,9 @@
+import type {
+  BridgeEvent,
+  ChatEvents,
+  UpdateEvents,
+  VoiceEvents,
+} from "../../src/domain/utils/bridgeEvents.ts";
 import type { TabRef } from "../../src/domain/utils/tabView.ts";
 import { eventChannel, reportChannel, requestChannel } from "../desktop/channelNames.ts";
 
@@ -5,8 +11,6 @@ export type DomainRequest = { command: string; payload?: unknown };
 
 export type DomainReply =
   { ok: true; data?: unknown } | { ok: false; error: { message?: string; name?: string } };
-
-export type BridgeEvent = { kind: string; payload?: unknown };
 
 /** First "message" for every delivered push, then "recorded" when it entered the notification history. */
 export type PushEvent = {
@@ -65,10 +69,10 @@ export const CHANNELS = {
   >("conf-room:close-for"),
 
   deepLink: eventChannel<string>("deep-link"),
-  chatEvent: eventChannel<BridgeEvent>("chat:event"),
-  voiceEvent: eventChannel<BridgeEvent>("voice:event"),
+  chatEvent: eventChannel<BridgeEvent<ChatEvents>>("chat:event"),
+  voiceEvent: eventChannel<BridgeEvent<VoiceEvents>>("voice:event"),
   pushEvent: eventChannel<PushEvent>("push:event"),
-  updateEvent: eventChannel<BridgeEvent>("update:event"),
+  updateEvent: eventChannel<BridgeEvent<UpdateEvents>>("update:event"),
   tabsReturn: eventChannel<{ items: TabRef[] } & Group>("tabs:return"),
   tabsAdopt: eventChannel<TabRef>("tabs:adopt"),
   openConferenceLink: eventChannel<string>("open-conference-link"),

@@ -4,6 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { setDiagLogFolder } from "../../src/domain/services/diagFileLog.ts";
 import { currentWindowGroup, withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
+import { emitInto } from "../../src/domain/utils/bridgeEvents.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { FakeShell, type FakeWindow } from "../desktop/FakeShell.ts";
 import { createWindow } from "../windows/createWindow.ts";
@@ -26,10 +27,10 @@ beforeEach(() => {
 });
 
 test("windows of two groups call at the same time and nothing crosses", async () => {
-  const emit = createChatEventSink(shell, windows);
+  const emit = emitInto(createChatEventSink(shell, windows));
   registerDomainCalls(shell, windows, async (_command, payload) => {
     await sleep(Math.random() * 5);
-    emit("token", { dialogId: 5, text: currentWindowGroup() });
+    emit("token", { dialogId: 5, text: String(currentWindowGroup()) });
     return payload;
   });
   const alpha = open("alpha");
@@ -55,7 +56,7 @@ test("windows of two groups call at the same time and nothing crosses", async ()
 
 test("what concerns no single group reaches every window", () => {
   const opened = [open("alpha"), open("beta"), open()];
-  createChatEventSink(shell, windows)("groups-changed", {});
+  createChatEventSink(shell, windows)({ kind: "groups-changed", payload: {} });
   for (const window of opened) expect(window.sent).toHaveLength(1);
 });
 
@@ -72,15 +73,16 @@ test.each([
 
 test("the log tells how an answer went, not what it said", () => {
   setDiagLogFolder(shell.folder("userData"));
-  const emit = createChatEventSink(shell, windows);
+  const emit = emitInto(createChatEventSink(shell, windows));
   vi.setSystemTime(0);
   withWindowGroup("alpha", () => {
     emit("streaming-start", { dialogId: 12 });
     emit("token", { dialogId: 12, text: "secret" });
-    emit("done", { dialogId: 12, message: { role: "assistant", content: "secret" } });
+    const answer = { trace_id: null, created_at: "", sources: null };
+    emit("done", { dialogId: 12, message: { role: "assistant", content: "secret", ...answer } });
     emit("stopped", { dialogId: 12, partialText: "sec", userCancelled: true });
     emit("error", { dialogId: 12, message: "x".repeat(300) });
-    emit("paused", undefined);
+    emit("paused", { dialogId: 12, runId: null, chapters: null });
   });
   vi.useRealTimers();
   const lines = readFileSync(join(shell.folder("userData"), "korvan-main.log"), "utf8").split("\n");
@@ -89,7 +91,7 @@ test("the log tells how an answer went, not what it said", () => {
     '[chat] done {"dialogId":12,"msgRole":"assistant","msgLen":6}',
     '[chat] stopped {"dialogId":12,"partialLen":3}',
     `[chat] error {"dialogId":12,"message":"${"x".repeat(200)}"}`,
-    "[chat] paused ",
+    '[chat] paused {"dialogId":12}',
     "",
   ]);
 });

@@ -4,12 +4,12 @@ import { emitStreamEvent, setChatEventSink } from "./sinks.ts";
 
 test("answers that run at the same time keep their own groups", async () => {
   const events: unknown[] = [];
-  setChatEventSink((kind, payload) => events.push([kind, payload]));
+  setChatEventSink(({ kind, payload }) => events.push([kind, payload]));
   onTestFinished(() => setChatEventSink(null));
   const answer = async () => {
     emitStreamEvent("streaming-start", { dialogId: 1 });
     await Promise.resolve();
-    emitStreamEvent("dialog-renamed", { dialogId: 1, title: "Отпуск" });
+    emitStreamEvent("dialogs-updated", {});
   };
   await Promise.all([withWindowGroup("sales", answer), withWindowGroup("logistika", answer)]);
 

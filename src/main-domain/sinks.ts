@@ -1,10 +1,15 @@
 import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import {
+  type ChatEvents,
+  type Emit,
+  type EventSink,
+  emitInto,
+  type VoiceEvents,
+} from "../domain/utils/bridgeEvents.ts";
 
 // The domain layer sends nothing to a window and touches no desktop service itself: whatever leaves it goes
 // through these places, which the main process fills right after loading the layer. Until then they do nothing,
 // so the layer also runs alone.
-
-export type EventSink = (kind: string, payload?: unknown) => void;
 
 export type PushTransport = {
   startService(topic: string, wsUrl: string, sinceId: string | null): Promise<unknown>;
@@ -48,11 +53,11 @@ export type ShortcutsResult = { ok: boolean; error?: string };
 export type FullScreenSwitch = (pageId: number | null, on: boolean) => boolean;
 
 const refuse = async () => ({ ok: false });
-const ignore: EventSink = () => {};
+const ignore = () => {};
 
 const installed = {
-  chatEventSink: ignore,
-  voiceEventSink: ignore,
+  chatEventSink: ignore as EventSink<ChatEvents>,
+  voiceEventSink: ignore as EventSink<VoiceEvents>,
   pushTransport: { startService: async () => false, stopService: async () => false } as PushTransport,
   conferenceRoomProbe: { isRoomOpen: null } as ConferenceRoomProbe,
   updateTransport: {
@@ -72,11 +77,11 @@ const installed = {
   fullScreenSwitch: (() => false) as FullScreenSwitch,
 };
 
-export function setChatEventSink(sink: EventSink | null | undefined) {
+export function setChatEventSink(sink: EventSink<ChatEvents> | null | undefined) {
   installed.chatEventSink = typeof sink === "function" ? sink : ignore;
 }
 
-export function setVoiceEventSink(sink: EventSink | null | undefined) {
+export function setVoiceEventSink(sink: EventSink<VoiceEvents> | null | undefined) {
   installed.voiceEventSink = typeof sink === "function" ? sink : ignore;
 }
 
@@ -104,30 +109,25 @@ export function setFullScreenSwitch(fullScreenSwitch: FullScreenSwitch) {
  * Tells the windows what happened. The main process sends the event to the windows of the group in whose
  * context it is emitted, or to all when there is none.
  */
-export function emitChatEvent(kind: string, payload: unknown = {}) {
-  installed.chatEventSink(kind, payload);
-}
+export const emitChatEvent = emitInto<ChatEvents>((event) => installed.chatEventSink(event));
 
-/**
- * Passes an event of the chat flow on, marked with the group of its answer. A dialog that got a title is news for
- * the lists of dialogs only.
- */
-export function emitStreamEvent(kind: string, payload: unknown) {
-  const group = currentWindowGroup();
-  const mark = group ? { groupId: group } : {};
-  if (kind === "dialog-renamed") return emitChatEvent("dialogs-updated", mark);
-  const isObject = typeof payload === "object" && payload !== null;
-  emitChatEvent(kind, isObject ? { ...payload, ...mark } : payload);
-}
+/** Passes an event of the chat flow on, marked with the group of its answer. */
+export const emitStreamEvent: Emit<ChatEvents> = (kind, payload) => {
+  const groupId = currentWindowGroup();
+  emitChatEvent(kind, groupId ? { ...payload, groupId } : payload);
+};
+
+/** Tells the main window how the voices fare. */
+export const emitVoiceEvent = emitInto<VoiceEvents>((event) => installed.voiceEventSink(event));
 
 /** Every window reads its groups again, whichever group the change came from. */
 export function announceGroupsChanged() {
-  withWindowGroup(null, () => emitChatEvent("groups-changed"));
+  withWindowGroup(null, () => emitChatEvent("groups-changed", {}));
 }
 
 /** Every window starts afresh: the rows that it shows were replaced under it. */
 export function announceRestoredData() {
-  withWindowGroup(null, () => emitChatEvent("data-restored"));
+  withWindowGroup(null, () => emitChatEvent("data-restored", {}));
 }
 
 export const shortcutsTransport = () => installed.shortcutsTransport;

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import type { ChatEvents } from "../../domain/utils/bridgeEvents.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { onChatEvent } from "../lib/desktopBridge.ts";
 
@@ -7,7 +8,7 @@ import { onChatEvent } from "../lib/desktopBridge.ts";
  * outlives a failed read, whose message `error` holds until a read succeeds. `read` must keep its identity between
  * renders (`useCallback`).
  */
-export function useLiveData<Data>(read: () => Promise<Data>, eventKind?: string) {
+export function useLiveData<Data>(read: () => Promise<Data>, eventKind?: keyof ChatEvents) {
   const [state, setState] = useState<{ data?: Data; error: string | null }>({ error: null });
   const newest = useRef(0);
 

@@ -1,0 +1,137 @@
+// What the main process tells the windows: one table for each channel, with the payload of every kind. Whoever emits,
+// forwards or listens takes the types from here.
+
+/** One event of a table: its `kind` tells what its `payload` is. */
+export type BridgeEvent<Events> = {
+  [Kind in keyof Events]: { kind: Kind; payload: Events[Kind] };
+}[keyof Events];
+
+export type EventSink<Events> = (event: BridgeEvent<Events>) => void;
+
+export type Emit<Events> = <Kind extends keyof Events>(kind: Kind, payload: Events[Kind]) => void;
+
+export function emitInto<Events>(sink: EventSink<Events>): Emit<Events> {
+  return (kind, payload) => sink({ kind, payload } as BridgeEvent<Events>);
+}
+
+type Nothing = Record<never, never>;
+
+/** `offline` after a refresh in the background: whether the server could not be reached. */
+type ListChange = { offline?: boolean };
+
+/** `dialogId` is the local id, which is unique only within the group. */
+type AnswerEvent = { dialogId: number; groupId?: string };
+
+type ServerId = number | string;
+
+/** Sent on `chat:event` to every window that shows the group they come from. */
+export type ChatEvents = {
+  "groups-changed": Nothing;
+  "data-restored": Nothing;
+  /** Only the window that it happened to hears of it. */
+  fullscreen: { on: boolean };
+
+  "docs-updated": ListChange & { changed?: boolean };
+  "tags-updated": ListChange;
+  "articles-updated": ListChange;
+  "conferences-updated": ListChange;
+  "dialogs-updated": ListChange & { groupId?: string };
+
+  "user-message": AnswerEvent & { content: string };
+  "streaming-start": AnswerEvent;
+  status: AnswerEvent & { label: string };
+  /** Text to append to the answer. */
+  token: AnswerEvent & { text: string };
+  sources: AnswerEvent & { sources: unknown[] | null };
+  plan: AnswerEvent & { chapters: unknown[] };
+  paused: AnswerEvent & { runId: ServerId | null; chapters: unknown[] | null };
+  affordance: AnswerEvent;
+  done: AnswerEvent & { message: FinishedAnswer };
+  /** A soft error stands beside an answer that goes on. */
+  error: AnswerEvent & { message: string; soft?: boolean };
+  stopped: AnswerEvent & { partialText: string; userCancelled: true };
+  "orphan-deleted": AnswerEvent & { dialogServerId: ServerId; serverId: ServerId };
+  "orphan-fixed": AnswerEvent & { dialogServerId: ServerId };
+};
+
+/** An answer that was found on the server, and not streamed, has neither `id` nor `stats`. */
+type FinishedAnswer = {
+  id?: number | string;
+  role: "assistant";
+  content: string;
+  trace_id: string | null;
+  created_at: string;
+  stats?: unknown;
+  sources: unknown[] | null;
+};
+
+type SpeechState = "idle" | "preparing" | "playing" | "done" | "stopped" | "error";
+
+/** Sent on `voice:event` to the main window. */
+export type VoiceEvents = {
+  /** With `init` it tells of the engine, else of the request `reqId`. */
+  "tts-state": {
+    state: SpeechState;
+    reqId?: number;
+    engineId?: string;
+    pipeline?: string;
+    firstChunkMs?: number;
+    message?: string;
+    init?: true;
+  };
+  "tts-chunk": {
+    reqId: number;
+    index: number;
+    samples: Float32Array | number[];
+    sampleRate: number;
+    done: boolean;
+  };
+  "stt-ready": Nothing;
+  "stt-error": { message: string };
+  "stt-partial": { text: string; isEndpoint: boolean };
+  "stt-final": { text: string };
+  "voice-download": {
+    engineId: string;
+    phase: "manifest" | "downloading" | "preparing" | "done" | "cancelled" | "error";
+    bytes: number;
+    totalBytes: number;
+    /** Counts from 1; 0 before the first file. */
+    fileIndex: number;
+    fileCount: number;
+    /** From 0 to 1. */
+    progress: number;
+    message?: string;
+  };
+};
+
+/** What the server offers. Further fields pass through to the screens. */
+export type UpdateManifest = {
+  version: string;
+  build_number?: number | string;
+  url: string;
+  sha256?: string;
+  size?: number;
+  notes?: string;
+};
+
+/** Sent on `update:event` to the main window. */
+export type UpdateEvents = {
+  available: { manifest: UpdateManifest; mode: string };
+  "check-result": {
+    status: "no-data" | "up-to-date" | "dismissed" | "available" | "error";
+    version: string | null;
+    buildNumber: number | string | null;
+    error: string | null;
+  };
+  /** `total` is 0 when nobody knows it. */
+  "download-progress": { percent: number; received: number; total: number };
+  verifying: { size: number };
+  downloaded: {
+    version: string;
+    path: string;
+    platform: "windows" | "linux";
+    isPatch?: true;
+    patchSize?: number;
+  };
+  error: { message: string };
+};
