@@ -246,7 +246,9 @@ export class BrowserProcess {
 
 /** In a world of its own, because the pages' `window.open` does not open windows. */
 async function openByScript(session: DevToolsSession, frameId: string, { x, y, width, height }: Place) {
-  const { executionContextId } = await session.call("Page.createIsolatedWorld", { frameId });
+  // Without a name the page would get a further world, which it keeps, for every window that it opens.
+  const world = { frameId, worldName: "korvan-opener" };
+  const { executionContextId } = await session.call("Page.createIsolatedWorld", world);
   const place = x === undefined || y === undefined ? "" : `,left=${x},top=${y}`;
   await session.call("Runtime.evaluate", {
     expression: `void open("about:blank", "", "popup,noopener,width=${width},height=${height}${place}")`,

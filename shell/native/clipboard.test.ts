@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { createClipboardWriter } from "./clipboard.ts";
 
 /** A clipboard that drops the first writes. */
-function clipboard({ drops = 0, failsToRead = false } = {}) {
-  const state = { text: "older", writes: 0 };
+function clipboard({ before = "older", drops = 0, failsToRead = false } = {}) {
+  const state = { text: before, writes: 0 };
   const copy = createClipboardWriter({
     write: async (text) => {
       state.writes += 1;
@@ -20,6 +20,12 @@ function clipboard({ drops = 0, failsToRead = false } = {}) {
 
 test.each([
   { text: undefined, options: {}, result: { verified: true, attempts: 0 }, found: "older" },
+  {
+    text: "a\u00a0b\nc",
+    options: { before: "a b\r\nc" },
+    result: { verified: true, attempts: 0 },
+    found: "a b\r\nc",
+  },
   { text: 42, options: {}, result: { verified: true, attempts: 1 }, found: "42" },
   { text: "line\n", options: { drops: 2 }, result: { verified: true, attempts: 3 }, found: "line\n" },
   { text: "x", options: { drops: 9 }, result: { verified: false, attempts: 3 }, found: "older" },
@@ -33,6 +39,6 @@ test.each([
 test("an older copy does not come back over a newer one", async () => {
   const { state, copy } = clipboard({ drops: 1 });
   const [older] = await Promise.all([copy("first"), copy("second")]);
-  expect(older).toEqual({ ok: true, verified: false, attempts: 1 });
+  expect(older).toEqual({ ok: true, verified: false, attempts: 0 });
   expect(state.text).toBe("second");
 });

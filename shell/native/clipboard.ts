@@ -22,12 +22,14 @@ type CopyResult = {
   ok: true;
   /** False when no read-back showed the text; it may have arrived all the same. */
   verified: boolean;
+  /** The number of writes that it took beside the page's own. */
   attempts: number;
 };
 
 /**
- * Copies a text and looks whether it arrived: under Wayland a write can be dropped without a sign, and the user
- * would paste something older. A newer copy ends the attempts of an earlier one.
+ * Sees to it that a text which a page copies arrives on the clipboard: under Wayland the page's write can be dropped
+ * without a sign, and the user would paste something older. Where the text is there already, it stays as the page
+ * wrote it, with its tables and lists. A newer copy ends the attempts of an earlier one.
  */
 export function createClipboardWriter({
   write,
@@ -42,17 +44,23 @@ export function createClipboardWriter({
     if (text === "") return { ok: true, verified: true, attempts: 0 };
     newest += 1;
     const turn = newest;
-    let attempt = 0;
-    while (attempt < attempts && turn === newest) {
-      attempt += 1;
-      await write(text).catch(() => {});
+    const hasArrived = async () => {
       await sleep(delayMs, undefined, { ref: false });
       const found = await read().catch(() => null);
-      if (found === text) return { ok: true, verified: true, attempts: attempt };
+      return found !== null && asCopied(found) === asCopied(text);
+    };
+    let writes = 0;
+    while (!(await hasArrived())) {
+      if (writes === attempts || turn !== newest) return { ok: true, verified: false, attempts: writes };
+      writes += 1;
+      await write(text).catch(() => {});
     }
-    return { ok: true, verified: false, attempts: attempt };
+    return { ok: true, verified: true, attempts: writes };
   };
 }
+
+/** A page copies its no-break spaces as plain ones, and Windows has line ends of its own. */
+const asCopied = (text: string) => text.replaceAll("\u00a0", " ").replaceAll("\r\n", "\n");
 
 /** Lets pages copy through the main process. */
 export function installClipboardChannel(shell: DesktopShell) {

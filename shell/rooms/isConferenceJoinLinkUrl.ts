@@ -3,6 +3,6 @@ export function isConferenceJoinLinkUrl(url: unknown) {
   return (
     typeof url === "string" &&
     /^https?:/i.test(url) &&
-    /\/(guest|moderator)\/[a-z0-9][a-z0-9_-]{5,}\b/i.test(url.trim())
+    /\/(guest|moderator)\/[a-zA-Z0-9][\w-]{5,}\b/.test(url.trim())
   );
 }

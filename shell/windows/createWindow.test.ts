@@ -116,6 +116,7 @@ test.each([
   { url: "HTTPS://example.org/page", opened: true },
   { url: "https://korvan.example/g/alpha/conferences/guest/a1b2c3d4", invites: true },
   { url: "https://korvan.example/guest/a1b2", opened: true },
+  { url: "https://korvan.example/Guest/a1b2c3d4", opened: true },
   { url: "file:///etc/passwd" },
   { url: "http://localhost:5173/page", opened: true },
 ])("a page that goes to $url", ({ url, stays = false, opened = false, invites = false }) => {
