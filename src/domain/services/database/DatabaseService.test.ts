@@ -11,6 +11,8 @@ import { Database } from "../../db/Database.ts";
 import { DatabaseGate } from "../../db/DatabaseGate.ts";
 import { insertRow } from "../../db/insertRow.ts";
 import { JsonToSqliteMigrator } from "../../db/JsonToSqliteMigrator.ts";
+import { MigrationService } from "../../db/MigrationService.ts";
+import { GROUP_MIGRATIONS } from "../../db/migrationFiles.ts";
 import { withWindowGroup } from "../groups/WindowGroupContext.ts";
 import { DailyBackup } from "./DailyBackup.ts";
 import { DatabaseService } from "./DatabaseService.ts";
@@ -103,6 +105,19 @@ test("calls wait while the files are replaced and then see the new ones", async 
     (await database.groupDbByName(group)).getAllAsync("SELECT name FROM tags");
   expect(await tagsOf("abc")).toEqual([{ name: "late" }]);
   expect(await tagsOf("")).toEqual([{ name: "kept" }]);
+});
+
+test("a database of the newest version gets the indexes that came later", async () => {
+  const { databases, database } = createService();
+  await MigrationService.apply(await databases.openGroup("abc"), GROUP_MIGRATIONS);
+  const db = await database.groupDbByName("abc");
+  for (const query of [
+    "SELECT id FROM documents ORDER BY updated_at DESC",
+    "SELECT id FROM messages WHERE dialog_id = 1 ORDER BY created_at",
+  ]) {
+    const steps = await db.getAllAsync<{ detail: string }>(`EXPLAIN QUERY PLAN ${query}`);
+    expect(steps.map(({ detail }) => detail)).toEqual([expect.stringContaining("USING COVERING INDEX")]);
+  }
 });
 
 test("a long row of calls lets timers fire, and keeps its order", async () => {

@@ -3,8 +3,8 @@ import type { SQLiteDatabase } from "../../../platform/SQLite.ts";
 import { type Database, DEFAULT_GROUP, sanitizeShortName } from "../../db/Database.ts";
 import type { DatabaseGate } from "../../db/DatabaseGate.ts";
 import type { JsonToSqliteMigrator } from "../../db/JsonToSqliteMigrator.ts";
-import { MigrationService } from "../../db/MigrationService.ts";
 import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
+import { updateSchema } from "../../db/updateSchema.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { removeWorkingCopies } from "../backup/databaseFiles.ts";
 import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
@@ -68,7 +68,7 @@ export class DatabaseService {
     const db = await this.#databases.openGroup(shortName);
     let migration = this.#groupMigrations.get(db);
     if (!migration) {
-      migration = MigrationService.apply(db, GROUP_MIGRATIONS).catch((error) => {
+      migration = updateSchema(db, GROUP_MIGRATIONS).catch((error) => {
         console.error(`[DatabaseService] Group migrations failed for ${shortName}:`, error);
       });
       this.#groupMigrations.set(db, migration);
@@ -167,7 +167,7 @@ export class DatabaseService {
 
   async #openShared() {
     this.#shared = await this.#databases.openShared();
-    await MigrationService.apply(this.#shared, MIGRATIONS);
+    await updateSchema(this.#shared, MIGRATIONS);
   }
 
   async #activeGroup() {
