@@ -21,7 +21,8 @@ export async function connectClient({ origin, dataFolder }: { origin: string; da
   await MigrationService.apply(sharedDb, MIGRATIONS);
   const mirror = new CredentialsMirrorRepository({
     openSharedDb: async () => sharedDb,
-    crypto: new CredentialsCrypto({ secret: "test", getFirstInstallTime: async () => null }),
+    crypto: new CredentialsCrypto({ secret: "test", getInstallId: async () => "test" }),
+    compactSharedDb: async () => {},
   });
   const secureStore = new SecureStore({ dataFolder: undefined, encryption: () => fakeEncryption() });
   const preferences = createPreferencesService({ secureStore, mirror });

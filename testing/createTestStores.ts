@@ -16,8 +16,8 @@ export async function createTestStores() {
   const db = await new SQLite({ folder: undefined }).openDatabaseAsync("qel.db");
   await MigrationService.apply(db, MIGRATIONS);
   const openSharedDb = vi.fn(async () => db);
-  const crypto = new CredentialsCrypto({ secret: "test", getFirstInstallTime: async () => null });
-  const mirror = new CredentialsMirrorRepository({ openSharedDb, crypto });
+  const crypto = new CredentialsCrypto({ secret: "test", getInstallId: async () => "test" });
+  const mirror = new CredentialsMirrorRepository({ openSharedDb, crypto, compactSharedDb: async () => {} });
   return {
     secureStore,
     db,

@@ -1,11 +1,24 @@
-import { copyFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  copyFileSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { setTimeout } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { fakeEncryption } from "../../testing/fakeEncryption.ts";
 import { startDomain } from "../../testing/startDomain.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { insertRow } from "../domain/db/insertRow.ts";
+import { CredentialsCrypto } from "../domain/utils/credentialsCrypto.ts";
+import { APP_SECRET } from "../domain/utils/settings.ts";
+import type { SQLiteDatabase } from "../platform/SQLite.ts";
 
 type Domain = Awaited<ReturnType<typeof startDomain>>;
 
@@ -148,6 +161,47 @@ test.each([
   const connection = await domain.groupCredentials.get("my_group_1");
   expect(connection?.password ?? null).toBe(expected);
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
+});
+
+test("backups and databases are closed to other accounts, and their sign-ins to other installations", async () => {
+  const { profile, uri } = await createProfileWithBackup();
+  const folders = [backupsFolder(profile), join(sharedFile(profile), "..")];
+  for (const folder of folders) {
+    chmodSync(folder, 0o755);
+    for (const name of readdirSync(folder)) chmodSync(join(folder, name), 0o644);
+  }
+  const domain = await startDomain(profile);
+  const everybodysCrypto = new CredentialsCrypto({
+    secret: APP_SECRET,
+    getInstallId: async () => "no-install-time",
+  });
+  const oldRows: string[] = [];
+  const addOldRow = async (db: SQLiteDatabase, password: string) => {
+    const blob = (await everybodysCrypto.encryptString(JSON.stringify({ password }))) ?? "";
+    await db.runAsync("REPLACE INTO group_credentials_mirror VALUES ('old', ?, '')", [blob]);
+    await db.execAsync("PRAGMA user_version = 0");
+    oldRows.push(blob);
+  };
+  const isSafe = (file: string) => oldRows.every((blob) => !readFileSync(file).includes(blob.slice(0, 40)));
+
+  for (const password of ["first", "second"]) await addOldRow(await domain.database.sharedDb(), password);
+  const backup = await domain.backupsCreate();
+  expect([backup.uri, sharedFile(profile)].filter((file) => !isSafe(file))).toEqual([]);
+  for (const folder of folders) {
+    const modes = [folder, ...readdirSync(folder).map((name) => join(folder, name))].map(
+      (path) => statSync(path).mode & 0o777,
+    );
+    expect(new Set(modes)).toEqual(new Set([0o700, 0o600]));
+  }
+
+  const old = new DatabaseSync(uri);
+  old.exec(
+    `PRAGMA user_version = 0; REPLACE INTO group_credentials_mirror VALUES ('old', '${oldRows[0]}', '')`,
+  );
+  old.close();
+  rmSync(uri.replace(/\.db$/, ".creds.json"));
+  await domain.backupsRestore({ uri });
+  expect(isSafe(sharedFile(profile))).toBe(true);
 });
 
 test("each category keeps its newest whole backups, and a copy of the user's own stays", async () => {

@@ -45,10 +45,10 @@ export function host() {
 }
 
 const dataFolder = process.env.KORVAN_DATA_DIR;
-const installInfo = new InstallInfoService();
 
 export const files = new FileSystem({ dataFolder });
 export const secureStore = new SecureStore({ dataFolder, encryption: () => host().encryption });
+const installInfo = new InstallInfoService({ secureStore });
 
 const sqlite = new SQLite({ folder: process.env.KORVAN_DB_DIR });
 const databaseGate = new DatabaseGate();
@@ -76,8 +76,9 @@ const credentialsMirror = new CredentialsMirrorRepository({
   openSharedDb: () => database.sharedDb(),
   crypto: new CredentialsCrypto({
     secret: APP_SECRET,
-    getFirstInstallTime: () => installInfo.getFirstInstallTime(),
+    getInstallId: () => installInfo.getInstallId(),
   }),
+  compactSharedDb: () => databases.compactShared(),
 });
 
 export const preferences = createPreferencesService({ secureStore, mirror: credentialsMirror });
@@ -111,6 +112,7 @@ export const backups = new BackupService({
   files,
   folder: backupFolder,
   credentials: credentialsCompanion,
+  credentialsMirror,
   preferences,
   getDataStats: () => database.getDataStats(),
 });
@@ -120,6 +122,7 @@ export const backupRestore = new BackupRestore({
   database,
   backups,
   credentials: credentialsCompanion,
+  credentialsMirror,
 });
 
 export const textLayers = new TextLayers();

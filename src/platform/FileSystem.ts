@@ -2,6 +2,7 @@ import { createWriteStream, mkdirSync } from "node:fs";
 import { cp, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { makeAllPrivate, makePrivate } from "./makePrivate.ts";
 import { replaceFile } from "./replaceFile.ts";
 
 export type EncodingType = "utf8" | "base64";
@@ -30,6 +31,7 @@ export class FileSystem {
     this.externalDirectory = `${this.documentDirectory}external/`;
     try {
       mkdirSync(this.cacheDirectory, { recursive: true });
+      makePrivate(dataFolder ?? this.documentDirectory);
     } catch (error) {
       // On a disk that takes no files the application still opens, and shows what it has.
       console.warn("[FileSystem] No cache folder:", error);
@@ -69,6 +71,11 @@ export class FileSystem {
 
   async makeDirectoryAsync(address: string) {
     await mkdir(toPath(address), { recursive: true });
+  }
+
+  /** Only this user can open the folder and the files in it. */
+  async makePrivateAsync(address: string) {
+    makeAllPrivate(toPath(address));
   }
 
   /** Copies a file or a whole folder over what is there; without both addresses there is nothing to do. */

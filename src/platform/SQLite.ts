@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { backup, DatabaseSync, type SQLInputValue } from "node:sqlite";
 import { pathToFileURL } from "node:url";
 import { Worker } from "node:worker_threads";
+import { makeAllPrivate } from "./makePrivate.ts";
 
 export type SQLiteValue = string | number | bigint | boolean | Uint8Array | null | undefined;
 
@@ -35,6 +36,7 @@ export class SQLite {
       // Tables of other versions may have their defaults in double quotes, and could not be rebuilt without this.
       enableDoubleQuotedStringLiterals: true,
     });
+    if (this.#folder) makeAllPrivate(this.#folder);
     const database = new SQLiteDatabase({
       name,
       engine,
@@ -53,6 +55,12 @@ export class SQLite {
       for (const ending of ["", "-wal", "-shm"]) rmSync(this.#path(name) + ending, { force: true });
     }
     await closed;
+  }
+
+  /** Writes the whole file anew, without remains of what was deleted; nobody else may write it meanwhile. */
+  async compactDatabaseAsync(name: string) {
+    // In memory no remains outlive the process.
+    if (this.#folder) await runInThread("compact", this.#path(name));
   }
 
   #path(name: string) {
@@ -167,10 +175,15 @@ export async function copyDatabase({ from, to }: { from: string; to: string }) {
 
 /** Fails when the file is not a sound database. */
 export async function checkDatabase(path: string) {
-  // All of the file is read, which would hold up everything else for seconds.
-  const thread = new Worker(new URL("./checkDatabaseThread.ts", import.meta.url), { workerData: path });
-  const [damage] = await once(thread, "message");
+  const damage = await runInThread("findDamage", path);
   if (damage) throw new Error(`The database is damaged: ${damage}`);
+}
+
+/** For what reads or writes all of a file, which would hold up everything else for seconds. */
+async function runInThread(task: "findDamage" | "compact", path: string) {
+  const thread = new Worker(new URL("./databaseThread.ts", import.meta.url), { workerData: { task, path } });
+  const [result] = await once(thread, "message");
+  return result;
 }
 
 /** What the engine finds wrong with a database, null when nothing. Blocks until the whole file is read. */
@@ -179,6 +192,15 @@ export function findDamage(path: string) {
   try {
     const finding = engine.prepare("PRAGMA quick_check(1)").get()?.quick_check;
     return finding === "ok" ? null : String(finding);
+  } finally {
+    engine.close();
+  }
+}
+
+export function compact(path: string) {
+  const engine = openExisting(path);
+  try {
+    engine.exec("PRAGMA secure_delete = ON; VACUUM; PRAGMA wal_checkpoint(TRUNCATE)");
   } finally {
     engine.close();
   }

@@ -10,7 +10,8 @@ export async function bench(report: Report) {
   const secureStore = new SecureStore({ dataFolder: undefined, encryption: () => fakeEncryption() });
   const mirror = new CredentialsMirrorRepository({
     openSharedDb: () => Promise.reject(new Error("Only reads are measured")),
-    crypto: new CredentialsCrypto({ secret: "bench", getFirstInstallTime: async () => null }),
+    crypto: new CredentialsCrypto({ secret: "bench", getInstallId: async () => "test" }),
+    compactSharedDb: async () => {},
   });
   const preferences = createPreferencesService({ secureStore, mirror });
   await secureStore.setItemAsync("qel_preferences_v1", JSON.stringify(await preferences.load()));

@@ -6,17 +6,26 @@ import { errorMessage } from "../utils/errorMessage.ts";
 type Options = {
   openSharedDb: () => Promise<SQLiteDatabase>;
   crypto: CredentialsCrypto;
+  /** Rebuilds the file of the shared database without remains of earlier rows. */
+  compactSharedDb: () => Promise<void>;
 };
+
+const TABLES = ["group_credentials_mirror", "preferences_mirror"];
+
+/** The mark of a database file in which all rows have the key of an installation. */
+const RENEWED = 1;
 
 /** Encrypted copies of the connections and the preferences, which every backup of the database carries along. */
 export class CredentialsMirrorRepository {
   readonly #openSharedDb: () => Promise<SQLiteDatabase>;
   readonly #crypto: CredentialsCrypto;
+  readonly #compactSharedDb: Options["compactSharedDb"];
   readonly #inTurn = createQueue();
 
-  constructor({ openSharedDb, crypto }: Options) {
+  constructor({ openSharedDb, crypto, compactSharedDb }: Options) {
     this.#openSharedDb = openSharedDb;
     this.#crypto = crypto;
+    this.#compactSharedDb = compactSharedDb;
   }
 
   async upsertCredential(shortName: string, connection: object) {
@@ -113,6 +122,35 @@ export class CredentialsMirrorRepository {
 
   async clearPreferences() {
     await this.#write((db) => db.runAsync("DELETE FROM preferences_mirror WHERE id = 1"));
+  }
+
+  /**
+   * Rows of earlier versions have a key that every copy of the program knows. Encrypts them anew and clears away what
+   * was left of them and of those before; once for each file, since a restored backup can bring old ones back. Never
+   * fails: a damaged database must still be saved, and the next backup tries again.
+   */
+  async renewRows() {
+    await this.#write(async (db) => {
+      const mark = await db.getFirstAsync<{ user_version: number }>("PRAGMA user_version");
+      if (mark?.user_version === RENEWED) return;
+      await db.execAsync("PRAGMA secure_delete = ON");
+      for (const table of TABLES) await this.#renewTable(db, table);
+      await this.#compactSharedDb();
+      await db.execAsync(`PRAGMA user_version = ${RENEWED}`);
+    }).catch((error) => {
+      console.warn("[CredentialsMirrorRepository] rows keep their old key:", errorMessage(error));
+    });
+  }
+
+  async #renewTable(db: SQLiteDatabase, table: string) {
+    const rows = await db.getAllAsync<{ row: number; blob: string }>(
+      `SELECT rowid AS row, encrypted_blob AS blob FROM ${table}`,
+    );
+    for (const { row, blob } of rows) {
+      const renewed = await this.#crypto.renewString(blob);
+      if (renewed)
+        await db.runAsync(`UPDATE ${table} SET encrypted_blob = ? WHERE rowid = ?`, [renewed, row]);
+    }
   }
 
   /** In the order of the calls: the first one of a process waits longer for the database than those after it. */

@@ -37,6 +37,11 @@ export class Database {
     await this.#close(SHARED_DB_NAME);
   }
 
+  /** Rebuilds the file without remains of deleted rows. Everybody else waits for the end. */
+  async compactShared() {
+    await this.#gate.closeDuring(() => this.#sqlite.compactDatabaseAsync(SHARED_DB_NAME));
+  }
+
   async openGroup(shortName: string) {
     return this.#open(isDefaultGroup(shortName) ? SHARED_DB_NAME : groupDbName(shortName));
   }

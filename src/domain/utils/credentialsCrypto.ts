@@ -3,27 +3,25 @@ import { errorMessage } from "./errorMessage.ts";
 
 type Options = {
   secret: string;
-  getFirstInstallTime: () => Promise<number | null>;
+  /** A random value that no other installation has. */
+  getInstallId: () => Promise<string>;
 };
 
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
-/** Stands in where the system keeps no record of the installation. */
-const NO_INSTALL_TIME = "no-install-time";
+/** Earlier versions had this in place of the random value, so that every copy of the program knows their key. */
+const SHARED_INSTALL_ID = "no-install-time";
 
-/**
- * Encrypts records for the shared database with a key of the application's own, so that a backup can be read on
- * another computer.
- */
+/** Encrypts records for the shared database, which every backup carries along, with a key of this installation. */
 export class CredentialsCrypto {
   readonly #secret: string;
-  readonly #getFirstInstallTime: () => Promise<number | null>;
-  #derived: { installId: string; key: Buffer } | null = null;
+  readonly #getInstallId: Options["getInstallId"];
+  #key: Buffer | null = null;
 
-  constructor({ secret, getFirstInstallTime }: Options) {
+  constructor({ secret, getInstallId }: Options) {
     this.#secret = secret;
-    this.#getFirstInstallTime = getFirstInstallTime;
+    this.#getInstallId = getInstallId;
   }
 
   /** Null when there is nothing to encrypt. */
@@ -40,28 +38,43 @@ export class CredentialsCrypto {
   async decryptString(blob: string | null | undefined) {
     if (!blob) return null;
     try {
-      const key = await this.#getKey();
-      const bytes = Buffer.from(blob, "base64");
-      if (bytes.length < NONCE_BYTES + TAG_BYTES) throw new Error("The text is too short");
-      const decipher = createDecipheriv("aes-256-gcm", key, bytes.subarray(0, NONCE_BYTES));
-      decipher.setAuthTag(bytes.subarray(-TAG_BYTES));
-      const plaintext = decipher.update(bytes.subarray(NONCE_BYTES, -TAG_BYTES));
-      return Buffer.concat([plaintext, decipher.final()]).toString("utf8");
+      return decrypt(await this.#getKey(), blob);
     } catch (error) {
       console.warn("[credentialsCrypto] decrypt failed:", errorMessage(error));
       return null;
     }
   }
 
-  async #getKey() {
-    const installId = String((await this.#getFirstInstallTime()) ?? NO_INSTALL_TIME);
-    if (this.#derived?.installId !== installId) {
-      const previous = this.#derived ? `...${this.#derived.installId.slice(-6)}` : "none";
-      const shownId = installId.length > 6 ? `...${installId.slice(-6)}` : installId;
-      console.log(`[credentialsCrypto] deriving key (installId=${shownId}, prev=${previous})`);
-      const key = createHash("sha256").update(`${this.#secret}:${installId}`).digest();
-      this.#derived = { installId, key };
+  /** The same text under the key of this installation; null when it has not the one that all copies know. */
+  async renewString(blob: string) {
+    let plaintext: string;
+    try {
+      plaintext = decrypt(this.#deriveKey(SHARED_INSTALL_ID), blob);
+    } catch {
+      return null;
     }
-    return this.#derived.key;
+    return await this.encryptString(plaintext);
   }
+
+  async #getKey() {
+    if (!this.#key) {
+      const installId = await this.#getInstallId();
+      console.log("[credentialsCrypto] deriving key");
+      this.#key = this.#deriveKey(installId);
+    }
+    return this.#key;
+  }
+
+  #deriveKey(installId: string) {
+    return createHash("sha256").update(`${this.#secret}:${installId}`).digest();
+  }
+}
+
+function decrypt(key: Buffer, blob: string) {
+  const bytes = Buffer.from(blob, "base64");
+  if (bytes.length < NONCE_BYTES + TAG_BYTES) throw new Error("The text is too short");
+  const decipher = createDecipheriv("aes-256-gcm", key, bytes.subarray(0, NONCE_BYTES));
+  decipher.setAuthTag(bytes.subarray(-TAG_BYTES));
+  const plaintext = decipher.update(bytes.subarray(NONCE_BYTES, -TAG_BYTES));
+  return Buffer.concat([plaintext, decipher.final()]).toString("utf8");
 }

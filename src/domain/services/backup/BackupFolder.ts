@@ -50,6 +50,7 @@ export class BackupFolder {
   async ensureDesktopBackupDir() {
     const displayPath = join(this.#documentsFolder(), "Korvan", "Бэкапы");
     await this.#files.makeDirectoryAsync(displayPath);
+    await this.#files.makePrivateAsync(displayPath);
     const fileUri = `${displayPath.replaceAll(sep, "/")}/`;
     const isNew = fileUri !== (await this.#readLocation());
     if (isNew) await this.#secureStore.setItemAsync(LOCATION_KEY, fileUri);

@@ -1,5 +1,6 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import { checkDatabase, type SQLite } from "../../../platform/SQLite.ts";
+import type { CredentialsMirrorRepository } from "../../db/CredentialsMirrorRepository.ts";
 import { groupDbName, SHARED_DB_NAME } from "../../db/Database.ts";
 import { type Migration, MigrationService } from "../../db/MigrationService.ts";
 import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
@@ -17,6 +18,7 @@ type Needs = {
   database: DatabaseService;
   backups: BackupService;
   credentials: CredentialsCompanion;
+  credentialsMirror: CredentialsMirrorRepository;
 };
 
 /** Puts a backup in the place of all data of this computer. */
@@ -26,17 +28,19 @@ export class BackupRestore {
   readonly #database: DatabaseService;
   readonly #backups: BackupService;
   readonly #credentials: CredentialsCompanion;
+  readonly #credentialsMirror: CredentialsMirrorRepository;
   readonly #inTurn = createQueue();
   /** While a restore replaces the data, this file tells from which backup. */
   readonly #noteAddress: string;
   #completion: Promise<void> | null = null;
 
-  constructor({ files, sqlite, database, backups, credentials }: Needs) {
+  constructor({ files, sqlite, database, backups, credentials, credentialsMirror }: Needs) {
     this.#files = files;
     this.#sqlite = sqlite;
     this.#database = database;
     this.#backups = backups;
     this.#credentials = credentials;
+    this.#credentialsMirror = credentialsMirror;
     this.#noteAddress = `${databasesFolder(files)}restore.txt`;
   }
 
@@ -73,11 +77,14 @@ export class BackupRestore {
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
     await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS);
     const groups = await this.#prepareGroups(backupUri);
+    // The safety copy is made while the databases are closed, so its rows are renewed before.
+    await this.#credentialsMirror.renewRows();
     const { autoBackupUri, groupsRestored } = await this.#replaceDatabases(backupUri, groups);
 
     // The copies in the database are written along, so it has to be open again.
     const credsRestored = await this.#credentials.restore(backupUri);
     console.log("[DatabaseService] Creds restore:", credsRestored ? "ok" : "no sidecar");
+    await this.#credentialsMirror.renewRows();
     console.log("[DatabaseService] restoreFromBackup complete");
     return { autoBackupUri, credsRestored, groupsRestored };
   }

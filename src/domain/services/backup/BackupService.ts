@@ -1,6 +1,7 @@
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
 import { copyDatabase } from "../../../platform/SQLite.ts";
+import type { CredentialsMirrorRepository } from "../../db/CredentialsMirrorRepository.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { DataStats } from "../database/DatabaseService.ts";
@@ -25,6 +26,7 @@ type Needs = {
   files: FileSystem;
   folder: BackupFolder;
   credentials: CredentialsCompanion;
+  credentialsMirror: CredentialsMirrorRepository;
   preferences: PreferencesService;
   getDataStats: () => Promise<DataStats>;
 };
@@ -42,15 +44,17 @@ export class BackupService {
   readonly #files: FileSystem;
   readonly #folder: BackupFolder;
   readonly #credentials: CredentialsCompanion;
+  readonly #credentialsMirror: CredentialsMirrorRepository;
   readonly #preferences: PreferencesService;
   readonly #getDataStats: Needs["getDataStats"];
   readonly #inTurn = createQueue();
   #renewal: Promise<void> | null = null;
 
-  constructor({ files, folder, credentials, preferences, getDataStats }: Needs) {
+  constructor({ files, folder, credentials, credentialsMirror, preferences, getDataStats }: Needs) {
     this.#files = files;
     this.#folder = folder;
     this.#credentials = credentials;
+    this.#credentialsMirror = credentialsMirror;
     this.#preferences = preferences;
     this.#getDataStats = getDataStats;
   }
@@ -123,8 +127,9 @@ export class BackupService {
   }
 
   /** One at a time, so that no two share a time stamp and every unfinished file is a leftover. */
-  #create(options: { kind?: string; includeCredentials?: boolean }) {
-    return this.#inTurn(() => this.#copyAll(options));
+  async #create(options: { kind?: string; includeCredentials?: boolean }) {
+    await this.#credentialsMirror.renewRows();
+    return await this.#inTurn(() => this.#copyAll(options));
   }
 
   async #copyAll({ kind = "", includeCredentials = true, copyFile = copyWhole }): Promise<CreatedBackup> {
@@ -137,6 +142,7 @@ export class BackupService {
     const groupSidecars = await this.#copyGroups(location, fileName, copyFile);
     const credsSidecarUri = includeCredentials ? await this.#writeCredentials(uri) : null;
     await moveDatabaseFiles(this.#files, { from: unfinished, to: uri });
+    await this.#files.makePrivateAsync(location);
     const { size } = await this.#files.getInfoAsync(uri);
     console.log(`[BackupService] Backup created: ${fileName}${credsSidecarUri ? " (+creds)" : ""}`);
     const date = new Date().toISOString();
