@@ -1,16 +1,21 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useContext, useEffect, useEffectEvent, useRef, useState } from "react";
 import type { ChatEvents } from "../../domain/utils/bridgeEvents.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { onChatEvent } from "../lib/desktopBridge.ts";
+import { TabShown } from "./TabShown.ts";
+
+/** Data stays undefined until the first answer and outlives a failed read, whose message `error` holds. */
+export type LiveData<Data> = { data?: Data; error: string | null; reload: () => Promise<void> };
 
 /**
- * Reads now, when `read` changes and after every event of the kind. Data stays undefined until the first answer and
- * outlives a failed read, whose message `error` holds until a read succeeds. `read` must keep its identity between
- * renders (`useCallback`).
+ * Reads now, when `read` changes and after every event of the kind; in a hidden tab once it is shown. `read`
+ * must keep its identity between renders (`useCallback`).
  */
-export function useLiveData<Data>(read: () => Promise<Data>, eventKind?: keyof ChatEvents) {
-  const [state, setState] = useState<{ data?: Data; error: string | null }>({ error: null });
+export function useLiveData<Data>(read: () => Promise<Data>, eventKind?: keyof ChatEvents): LiveData<Data> {
+  const [state, setState] = useState<Omit<LiveData<Data>, "reload">>({ error: null });
   const newest = useRef(0);
+  const isShown = useContext(TabShown);
+  const isOutdated = useRef(false);
 
   const reload = useCallback(async () => {
     const turn = ++newest.current;
@@ -22,11 +27,17 @@ export function useLiveData<Data>(read: () => Promise<Data>, eventKind?: keyof C
     }
   }, [read]);
 
+  // However much happens while nobody looks, it is read once.
+  const refresh = useEffectEvent((reload: () => Promise<void>) => {
+    isOutdated.current = !isShown;
+    if (isShown) reload();
+  });
+
   useEffect(() => {
-    reload();
+    refresh(reload);
     const unsubscribe = eventKind
       ? onChatEvent((event) => {
-          if (event.kind === eventKind) reload();
+          if (event.kind === eventKind) refresh(reload);
         })
       : undefined;
     return () => {
@@ -34,6 +45,10 @@ export function useLiveData<Data>(read: () => Promise<Data>, eventKind?: keyof C
       unsubscribe?.();
     };
   }, [reload, eventKind]);
+
+  useEffect(() => {
+    if (isShown && isOutdated.current) refresh(reload);
+  }, [isShown, reload]);
 
   return { ...state, reload };
 }

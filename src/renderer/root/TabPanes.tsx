@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { TabShown } from "../kit/TabShown.ts";
 import { paneKey, type TabsState } from "../tabs/model.ts";
 import { TabReportProvider } from "../tabs/TabReport.tsx";
 import type { createTabNews } from "./createTabNews.ts";
@@ -51,9 +52,11 @@ export function TabPanes({
     <main ref={ref} className="panes">
       {tabs.map((tab) => (
         <div key={paneKey(tab, groupSwitches)} className="pane" tabIndex={-1} hidden={tab.id !== activeTabId}>
-          <TabReportProvider tabId={tab.id} report={tabNews.reportEntity} reportTitle={tabNews.reportTitle}>
-            <ViewRouter tab={tab} context={context} />
-          </TabReportProvider>
+          <TabShown value={tab.id === activeTabId}>
+            <TabReportProvider tabId={tab.id} report={tabNews.reportEntity} reportTitle={tabNews.reportTitle}>
+              <ViewRouter tab={tab} context={context} />
+            </TabReportProvider>
+          </TabShown>
         </div>
       ))}
     </main>
