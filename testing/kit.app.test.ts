@@ -207,3 +207,21 @@ test("a live list shows the newest answer and keeps it when a read fails", async
   await list.getByRole("alert").waitFor();
   expect(await list.getByRole("listitem").allTextContents()).toEqual(["new"]);
 });
+
+test("a tab in the background reads once, when it is shown again", async () => {
+  const page = await openKit("size=lg");
+  const reads = () =>
+    page.evaluate(() => window.fakeDesktop.calls.filter(({ name }) => name === "listGroups").length);
+  const news = () => page.evaluate(() => window.fakeDesktop.emit("onChatEvent", { kind: "groups-changed" }));
+  const isShown = page.getByRole("checkbox", { name: "Вкладка на виду" });
+
+  await isShown.uncheck();
+  const before = await reads();
+  await news();
+  await news();
+  expect(await reads()).toBe(before);
+  await isShown.check();
+  await expect.poll(reads).toBe(before + 1);
+  await news();
+  expect(await reads()).toBe(before + 2);
+});

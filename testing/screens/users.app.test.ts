@@ -26,7 +26,8 @@ const theUser = (name: string) => {
 };
 
 test("changes of a user take effect at once, and one's own row is not for them", async () => {
-  await page.getByTitle("Это вы — свои данные меняются в «Мой профиль»").click();
+  // It says of itself that it cannot be used, so the pointer has to be told to try.
+  await page.getByTitle("Это вы — свои данные меняются в «Мой профиль»").click({ force: true });
   expect(await page.getByRole("dialog").count()).toBe(0);
 
   await button(/Мария Кузнецова/).click();

@@ -1,6 +1,10 @@
 /**
- * Pointer positions and client rectangles are pixels of the window; `left`, `top` and sizes in styles are pixels of the
- * page, which the text size scales as a whole. Every position that is measured and then set passes through here.
+ * The text size zooms the whole page, so there are two kinds of pixels:
+ * - of the window: `getBoundingClientRect`, `clientX`, `IntersectionObserver`, `Range`;
+ * - of the page: styles, `offsetWidth`, `clientWidth`, `scrollTop`, `ResizeObserver`.
+ *
+ * What is measured in the first and set in the second passes through here. A canvas is sharp when it has
+ * `devicePixelRatio` times the zoom as many points as page pixels.
  */
 export function toPagePixels(windowPixels: number) {
   return windowPixels / pageScale();

@@ -4,18 +4,14 @@ import { Avatar } from "../kit/controls/Avatar.tsx";
 import { Badge, CountBadge } from "../kit/controls/Badge.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { DoneLine } from "../kit/controls/DoneLine.tsx";
-import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Faces } from "../kit/controls/Faces.tsx";
-import { Loading } from "../kit/controls/Loading.tsx";
 import { Notice } from "../kit/controls/Notice.tsx";
 import { Fact, Facts } from "../kit/Facts.tsx";
 import { MarkdownBlocks } from "../kit/MarkdownBlocks.tsx";
 import { RoleBadge } from "../kit/RoleBadge.tsx";
 import { SettingsSection } from "../kit/SettingsSection.tsx";
-import { useLiveData } from "../kit/useLiveData.ts";
 import { avatarColor } from "../lib/avatarColor.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
 import { parseMarkdownBlocks } from "../lib/markdown.ts";
 import { Sample } from "./Sample.tsx";
 
@@ -80,46 +76,13 @@ export function Words() {
   );
 }
 
-export function Lists() {
+export function SettingsSections() {
   return (
-    <Sample title="Списки без строк">
-      <div className="kit-columns">
-        <Loading />
-        <EmptyState icon="tag" action={<Button icon="plus">Создать тег</Button>}>
-          Тегов пока нет. Они объединяют документы по темам.
-        </EmptyState>
-        <EmptyState icon="globe">Нет интернета. Показано то, что сохранено на этом компьютере.</EmptyState>
-        <EmptyState icon="info" action={<Button icon="rotateCw">Попробовать ещё раз</Button>}>
-          Список не загрузился: сервер не ответил вовремя.
-        </EmptyState>
-      </div>
-      <LiveList />
+    <Sample title="Разделы настроек">
       <SettingsSection label="Резервные копии" notice="Копия создана">
         <p className="note">Папка копий: /home/anna/Documents/Korvan/backups</p>
       </SettingsSection>
       <SettingsSection label="Синхронизация" error="Синхронизация: приложение не ответило" loading />
     </Sample>
-  );
-}
-
-const readGroups = () => callDomain("listGroups");
-
-function LiveList() {
-  const { data: groups, error, reload } = useLiveData(readGroups, "groups-changed");
-  return (
-    <section aria-label="Группы">
-      {error && <ErrorLine>{error}</ErrorLine>}
-      {!groups && !error && <Loading rows={1} />}
-      {groups?.length === 0 && (
-        <EmptyState icon="users" action={<Button onClick={reload}>Прочитать ещё раз</Button>}>
-          Групп пока нет
-        </EmptyState>
-      )}
-      <ul>
-        {groups?.map((group) => (
-          <li key={group.short_name}>{group.short_name}</li>
-        ))}
-      </ul>
-    </section>
   );
 }

@@ -2,9 +2,10 @@ import { useLayoutEffect, useState } from "react";
 import { BrandEye } from "../kit/BrandEye.tsx";
 import { Chip } from "../kit/controls/Chip.tsx";
 import { Brand, Icons } from "./BrandSamples.tsx";
-import { Lists, Words } from "./ContentSamples.tsx";
+import { SettingsSections, Words } from "./ContentSamples.tsx";
 import { Buttons, Choices, Fields } from "./ControlSamples.tsx";
 import { Dialogs } from "./DialogSamples.tsx";
+import { LoadStates, LongList, SectionedList } from "./ListSamples.tsx";
 import { TabBarSample } from "./TabBarSample.tsx";
 import { Work } from "./WorkSamples.tsx";
 import "./KitPage.css";
@@ -45,7 +46,10 @@ export function KitPage() {
         <Choices />
         <Words />
         <Work />
-        <Lists />
+        <LongList />
+        <SectionedList />
+        <LoadStates />
+        <SettingsSections />
         <Dialogs />
         <Brand />
         <Icons />

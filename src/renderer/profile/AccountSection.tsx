@@ -18,10 +18,10 @@ type Props = {
 export function AccountSection({ user, error, onSaved }: Props) {
   return (
     <ProfileSection title="Информация о пользователе" subtitle="Только чтение">
-      {error ? (
-        <ErrorLine>{error}</ErrorLine>
-      ) : user ? (
+      {user ? (
         <Account user={user} onSaved={onSaved} />
+      ) : error ? (
+        <ErrorLine>{error}</ErrorLine>
       ) : (
         <p className="account-to-come note">Загрузка…</p>
       )}

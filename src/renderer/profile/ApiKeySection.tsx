@@ -3,7 +3,8 @@ import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Fact, Facts } from "../kit/Facts.tsx";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
-import { useLiveData } from "../kit/useLiveData.ts";
+import { LoadFailure } from "../kit/LoadFailure.tsx";
+import { type LiveData, useLiveData } from "../kit/useLiveData.ts";
 import { copyText } from "../lib/copyText.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { ProfileSection } from "./ProfileSection.tsx";
@@ -14,22 +15,22 @@ async function readHasActiveKey() {
 }
 
 export function ApiKeySection() {
-  const { data: hasActiveKey, error: listError, reload } = useLiveData(readHasActiveKey);
+  const hasActiveKey = useLiveData(readHasActiveKey);
   /** Nobody gives it out a second time, and it is stored nowhere. */
   const [newKey, setNewKey] = useState("");
   const [isCopied, setIsCopied] = useState(false);
   const { isBusy, error, submit } = useSubmit(async () => {
     setIsCopied(false);
     setNewKey(keyOf(await callDomain("profile.generateApiKey", {})));
-    await reload();
+    await hasActiveKey.reload();
   });
 
   return (
-    <ProfileSection title="API ключи" subtitle={describeState(hasActiveKey, listError)}>
+    <ProfileSection title="API ключи" subtitle={describeState(hasActiveKey)}>
       <Facts>
         <Fact name="Персональный токен">Используется для вызова REST API из скриптов</Fact>
       </Facts>
-      {listError && <ErrorLine>{listError}</ErrorLine>}
+      {hasActiveKey.error && <LoadFailure error={hasActiveKey.error} reload={hasActiveKey.reload} inline />}
       {error && <ErrorLine>{error}</ErrorLine>}
       {newKey && (
         <div className="new-key">
@@ -59,8 +60,8 @@ function keyOf(answer: { key?: string; api_key?: string } | null) {
   return answer?.key || answer?.api_key || "";
 }
 
-function describeState(hasActiveKey: boolean | undefined, error: string | null) {
+function describeState({ data, error }: LiveData<boolean>) {
   if (error) return "—";
-  if (hasActiveKey === undefined) return "…";
-  return hasActiveKey ? "Активный ключ" : "Нет активного ключа";
+  if (data === undefined) return "…";
+  return data ? "Активный ключ" : "Нет активного ключа";
 }

@@ -5,6 +5,7 @@ import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { Badge } from "../kit/controls/Badge.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { LoadState } from "../kit/LoadState.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { formatRuDate } from "../lib/format.ts";
@@ -16,11 +17,10 @@ async function readFacts() {
 }
 
 export function FactsSection() {
-  const { data: facts, error: loadError, reload } = useLiveData(readFacts);
+  const facts = useLiveData(readFacts);
   const [doomedFact, setDoomedFact] = useState<UserFact | null>(null);
   const [isDeleting, setIsDeleting] = useState(false);
   const [deletionError, setDeletionError] = useState<string | null>(null);
-  const error = deletionError ?? loadError;
 
   async function remove({ uuid }: UserFact) {
     // The question stays open until the server answers, and its button can be pressed again.
@@ -30,7 +30,7 @@ export function FactsSection() {
     try {
       await callDomain("profile.deleteFact", { uuid });
       setDoomedFact(null);
-      await reload();
+      await facts.reload();
     } catch (error) {
       setDeletionError(errorMessage(error));
       setDoomedFact(null);
@@ -40,45 +40,49 @@ export function FactsSection() {
 
   return (
     <ProfileSection title="Мои сведения" subtitle="Что ИИ запомнил о вас лично">
-      {error && <ErrorLine>{error}</ErrorLine>}
-      {!facts && !error && <p className="note">Загрузка…</p>}
-      {facts?.items.length === 0 && <p>Пока нет сохранённых сведений</p>}
-      {facts && facts.items.length > 0 && (
-        <>
-          <table className="profile-table">
-            <thead>
-              <tr>
-                <th>Сведение</th>
-                <th>Тип</th>
-                <th>Обновлено</th>
-                <td />
-              </tr>
-            </thead>
-            <tbody>
-              {facts.items.map((fact) => (
-                <tr key={fact.uuid}>
-                  <td>{fact.text_repr || "—"}</td>
-                  <td>
-                    <Badge>{fact.kind}</Badge>
-                  </td>
-                  <td className="tabular">{formatRuDate(fact.updated_at) || "—"}</td>
-                  <td>
-                    <Button
-                      tone="ghost-danger"
-                      small
-                      disabled={isDeleting}
-                      onClick={() => setDoomedFact(fact)}
-                    >
-                      Удалить
-                    </Button>
-                  </td>
-                </tr>
-              ))}
-            </tbody>
-          </table>
-          <p className="note tabular">Записей: {facts.total}</p>
-        </>
-      )}
+      {deletionError && <ErrorLine>{deletionError}</ErrorLine>}
+      <LoadState {...facts} loading={<p className="note">Загрузка…</p>} inline>
+        {({ items, total }) =>
+          items.length === 0 ? (
+            <p>Пока нет сохранённых сведений</p>
+          ) : (
+            <>
+              <table className="profile-table">
+                <thead>
+                  <tr>
+                    <th>Сведение</th>
+                    <th>Тип</th>
+                    <th>Обновлено</th>
+                    <td />
+                  </tr>
+                </thead>
+                <tbody>
+                  {items.map((fact) => (
+                    <tr key={fact.uuid}>
+                      <td>{fact.text_repr || "—"}</td>
+                      <td>
+                        <Badge>{fact.kind}</Badge>
+                      </td>
+                      <td className="tabular">{formatRuDate(fact.updated_at) || "—"}</td>
+                      <td>
+                        <Button
+                          tone="ghost-danger"
+                          small
+                          disabled={isDeleting}
+                          onClick={() => setDoomedFact(fact)}
+                        >
+                          Удалить
+                        </Button>
+                      </td>
+                    </tr>
+                  ))}
+                </tbody>
+              </table>
+              <p className="note tabular">Записей: {total}</p>
+            </>
+          )
+        }
+      </LoadState>
       {doomedFact && (
         <ConfirmDialog
           title="Удалить сведения?"

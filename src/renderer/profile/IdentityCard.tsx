@@ -1,21 +1,18 @@
 import type { ServiceUser } from "../../domain/services/client/users.ts";
 import { Avatar } from "../kit/controls/Avatar.tsx";
 import { Badge } from "../kit/controls/Badge.tsx";
-import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { LoadState } from "../kit/LoadState.tsx";
+import type { LiveData } from "../kit/useLiveData.ts";
 import { formatRuDate } from "../lib/format.ts";
 import { initialsOf } from "./personText.ts";
 import "./IdentityCard.css";
 
-export function IdentityCard({ user, error }: { user: ServiceUser | undefined; error: string | null }) {
+export function IdentityCard(account: LiveData<ServiceUser>) {
   return (
     <div className="identity">
-      {error ? (
-        <ErrorLine>{error}</ErrorLine>
-      ) : user ? (
-        <Identity user={user} />
-      ) : (
-        <p className="note">Загрузка…</p>
-      )}
+      <LoadState {...account} loading={<p className="note">Загрузка…</p>} inline>
+        {(user) => <Identity user={user} />}
+      </LoadState>
     </div>
   );
 }

@@ -67,16 +67,16 @@ export function ProfileScreen({ groups, onBack, backLabel, onHome, onSaved, me: 
 const readProfile = () => callDomain("profile.get");
 
 function Account({ onSaved }: Pick<Props, "onSaved">) {
-  const { data, error } = useLiveData(readProfile);
+  const account = useLiveData(readProfile);
   const [savedFields, setSavedFields] = useState<AccountFields | null>(null);
-  const user = data && { ...data, ...savedFields };
+  const user = account.data && { ...account.data, ...savedFields };
 
   return (
     <>
-      <IdentityCard user={user} error={error} />
+      <IdentityCard {...account} data={user} />
       <AccountSection
         user={user}
-        error={error}
+        error={account.error}
         onSaved={(fields) => {
           setSavedFields(fields);
           onSaved();

@@ -2,9 +2,10 @@ import { useState } from "react";
 import type { ServiceUser } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
-import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
+import { LoadState } from "../kit/LoadState.tsx";
+import { Rows } from "../kit/rows/Rows.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { GroupsHomeButton } from "../nav/GroupsHomeButton.tsx";
@@ -24,16 +25,17 @@ type Props = SectionLinksProps & {
 
 const readUsers = () => callDomain("users.list", {});
 const readRoles = () => callDomain("roles.list");
+const ROW_HEIGHT = 40;
 
 /** The members of the group, for its administrators. */
 export function UsersScreen({ me, onBack, onHome, ...sections }: Props) {
-  const { data: users, error, reload } = useLiveData(readUsers);
+  const users = useLiveData(readUsers);
   const { data: roles = [] } = useLiveData(readRoles);
   const [editedUser, setEditedUser] = useState<ServiceUser | null>(null);
   const [isAdding, setIsAdding] = useState(false);
 
   return (
-    <div className="screen">
+    <div className="screen listing">
       <ScreenHeader title="Пользователи" onBack={onBack}>
         <SectionLinks {...sections} />
         <GroupsHomeButton onHome={onHome} />
@@ -43,33 +45,45 @@ export function UsersScreen({ me, onBack, onHome, ...sections }: Props) {
             size={14}
             label="Обновить список"
             title="Обновить список с сервера"
-            onClick={reload}
+            onClick={users.reload}
           />
           <Button tone="accent" onClick={() => setIsAdding(true)}>
             + Добавить пользователя
           </Button>
         </div>
       </ScreenHeader>
-      <div className="users">
-        {error && <ErrorLine>{error}</ErrorLine>}
-        {!users && <Loading rows={error ? 0 : 6} rowHeight={56} />}
-        {users?.length === 0 && <EmptyState icon="users">Пользователей нет</EmptyState>}
-        <ul>
-          {users?.map((user) => (
-            <UserRow
-              key={user.id}
-              user={user}
-              isSelf={user.id === me?.id}
-              onEdit={() => setEditedUser(user)}
-            />
-          ))}
-        </ul>
-      </div>
+      <LoadState
+        {...users}
+        loading={
+          <div className="users-to-come">
+            <Loading rows={6} rowHeight={ROW_HEIGHT} />
+          </div>
+        }
+        empty={<EmptyState icon="users">Пользователей нет</EmptyState>}
+      >
+        {(list) => (
+          <Rows
+            className="users"
+            label="Пользователи"
+            rows={list}
+            keyOf={({ id }) => id}
+            rowHeight={ROW_HEIGHT}
+            classOf={({ is_active }) => (is_active ? undefined : "inactive")}
+            opener={(user) =>
+              user.id === me?.id
+                ? { "aria-disabled": true, title: "Это вы — свои данные меняются в «Мой профиль»" }
+                : { title: "Редактировать пользователя", onClick: () => setEditedUser(user) }
+            }
+          >
+            {(user) => <UserRow user={user} isSelf={user.id === me?.id} />}
+          </Rows>
+        )}
+      </LoadState>
       {editedUser && (
         <UserEditModal
           user={editedUser}
           roles={roles}
-          onDone={reload}
+          onDone={users.reload}
           // A deletion may end when its dialog was closed long ago and another user is open.
           onClose={() => setEditedUser((open) => (open === editedUser ? null : open))}
         />
@@ -78,7 +92,7 @@ export function UsersScreen({ me, onBack, onHome, ...sections }: Props) {
         <NewUserModal
           onDone={() => {
             setIsAdding(false);
-            reload();
+            users.reload();
           }}
           onCancel={() => setIsAdding(false)}
         />

@@ -1,0 +1,44 @@
+import { useState } from "react";
+import { Button } from "./controls/Button.tsx";
+import { EmptyState } from "./controls/EmptyState.tsx";
+import { ErrorLine } from "./controls/ErrorLine.tsx";
+import "./LoadFailure.css";
+
+type Props = {
+  error: string;
+  reload: () => Promise<void>;
+  /** One line among others, not a whole screen without its content. */
+  inline?: boolean;
+};
+
+/** Says why something could not be read, and offers to try again. */
+export function LoadFailure({ error, reload, inline = false }: Props) {
+  const [isBusy, setIsBusy] = useState(false);
+  const retry = (
+    <Button
+      small={inline}
+      icon="rotateCw"
+      busy={isBusy}
+      busyLabel="Пробуем…"
+      onClick={async () => {
+        setIsBusy(true);
+        await reload();
+        setIsBusy(false);
+      }}
+    >
+      Попробовать ещё раз
+    </Button>
+  );
+  return inline ? (
+    <div className="load-failure">
+      <ErrorLine>{error}</ErrorLine>
+      {retry}
+    </div>
+  ) : (
+    <div role="alert">
+      <EmptyState icon="info" action={retry}>
+        {error}
+      </EmptyState>
+    </div>
+  );
+}

@@ -1,0 +1,26 @@
+import type { ReactNode } from "react";
+import { Checkbox } from "../controls/Checkbox.tsx";
+import type { Selected } from "./useSelection.ts";
+
+/** Leads the head of a list. What can be done with the selected rows takes the place of its words. */
+export function SelectAll({ selected, areAll, toggleAll, children }: Selected & { children: ReactNode }) {
+  const { size } = selected;
+  return (
+    <>
+      <Checkbox
+        checked={areAll}
+        partial={size > 0 && !areAll}
+        label={size > 0 ? "Выбрать все" : undefined}
+        onChange={toggleAll}
+      >
+        {size === 0 && "Выбрать все"}
+      </Checkbox>
+      {size > 0 && (
+        <>
+          <span className="selected-count">Выбрано {size}</span>
+          {children}
+        </>
+      )}
+    </>
+  );
+}

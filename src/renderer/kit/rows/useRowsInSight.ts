@@ -1,0 +1,87 @@
+import { type RefObject, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { findRow, type RowKey, type RowPlace } from "./findRow.ts";
+import { stackRows } from "./stackRows.ts";
+
+/** So many rows come and go at a time: most steps of a scroll then draw nothing. */
+const BATCH = 8;
+const COMPACT_BELOW = 900;
+const HEADING_HEIGHT = 40;
+
+type List<Row> = {
+  rows: readonly (Row | undefined)[];
+  keyOf: (row: Row) => RowKey;
+  rowHeight: number | ((row: Row | undefined, isCompact: boolean) => number);
+  sections?: { count: number }[];
+  query?: unknown;
+};
+
+/** Which rows have to be drawn, and where: those in sight, and half as many before and after them. */
+export function useRowsInSight<Row>(
+  scroller: RefObject<HTMLElement | null>,
+  { rows, keyOf, rowHeight, sections, query }: List<Row>,
+) {
+  const [sight, setSight] = useState({ from: 0, to: 0, isCompact: false });
+  const { isCompact } = sight;
+  /** The row at the upper edge, and how much of it is above. */
+  const top = useRef<RowPlace & { hidden: number }>(null);
+
+  const stack = useMemo(() => {
+    const heightOf = (index: number) =>
+      typeof rowHeight === "number" ? rowHeight : rowHeight(rows[index], isCompact);
+    const sizes = sections?.map(({ count }) => count);
+    return stackRows(rows.length, heightOf, { sections: sizes, headingHeight: sizes ? HEADING_HEIGHT : 0 });
+  }, [rows, rowHeight, sections, isCompact]);
+
+  const look = useEffectEvent(() => {
+    const list = scroller.current;
+    // A list in a hidden tab has no height. What it drew last is right when it is shown again.
+    if (!list?.clientHeight) return;
+    const { scrollTop, clientHeight, clientWidth } = list;
+    const index = stack.indexAt(scrollTop);
+    const row = rows[index];
+    top.current = { index, key: row && keyOf(row), hidden: scrollTop - stack.topOf(index) };
+    const last = stack.indexAt(scrollTop + clientHeight);
+    const next = {
+      from: Math.max(0, Math.floor(index / BATCH - 1) * BATCH),
+      to: Math.min(Math.ceil((last + 1) / BATCH + 1) * BATCH, rows.length),
+      isCompact: clientWidth < COMPACT_BELOW,
+    };
+    const isNew = next.from !== sight.from || next.to !== sight.to || next.isCompact !== isCompact;
+    if (isNew) setSight(next);
+  });
+
+  useLayoutEffect(() => {
+    const list = scroller.current;
+    if (!list) return;
+    // Both are told right before the page is drawn: what has come into sight must be there by then.
+    const lookAtOnce = () => flushSync(look);
+    const observer = new ResizeObserver(lookAtOnce);
+    observer.observe(list);
+    list.addEventListener("scroll", lookAtOnce, { passive: true });
+    return () => {
+      observer.disconnect();
+      list.removeEventListener("scroll", lookAtOnce);
+    };
+  }, [scroller]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its top
+  useLayoutEffect(() => {
+    top.current = null;
+    scroller.current?.scrollTo(0, 0);
+  }, [scroller, query]);
+
+  const keepPlace = useEffectEvent(() => {
+    const list = scroller.current;
+    // At its very top a list shows what has come before.
+    if (!list?.scrollTop || !top.current) return;
+    list.scrollTop = stack.topOf(findRow(rows, keyOf, top.current)) + top.current.hidden;
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever rows have moved
+  useLayoutEffect(() => {
+    keepPlace();
+    look();
+  }, [stack]);
+
+  return { stack, ...sight };
+}

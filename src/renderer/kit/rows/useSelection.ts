@@ -1,0 +1,42 @@
+import { useState } from "react";
+import type { RowKey } from "./findRow.ts";
+
+type List<Row> = {
+  rows: readonly (Row | undefined)[];
+  keyOf: (row: Row) => RowKey;
+  /** Reads the keys of all rows, in their order, where some of them are missing. */
+  readKeys?: () => Promise<RowKey[]>;
+};
+
+export type Selected = Pick<ReturnType<typeof useSelection>, "selected" | "areAll" | "toggleAll">;
+
+/** The chosen rows of a list. They stay chosen while a search or a filter hides them. */
+export function useSelection<Row>({ rows, keyOf, readKeys }: List<Row>) {
+  const [selected, setSelected] = useState<ReadonlySet<RowKey>>(new Set());
+  const areAll =
+    rows.length > 0 &&
+    selected.size >= rows.length &&
+    rows.every((row) => row === undefined || selected.has(keyOf(row)));
+
+  async function select(from: number, to: number, isSelected: boolean) {
+    const range = rows.slice(from, to + 1);
+    const known = range.filter((row) => row !== undefined).map(keyOf);
+    const isWhole = known.length === range.length;
+    // Rows whose keys cannot be read stay as they are, and their boxes say so.
+    const all = isWhole ? null : await readKeys?.().catch(() => null);
+    const keys = all?.slice(from, to + 1) ?? known;
+    setSelected((old) => {
+      const changed = new Set(old);
+      for (const key of keys) isSelected ? changed.add(key) : changed.delete(key);
+      return changed;
+    });
+  }
+
+  return {
+    selected,
+    areAll,
+    select,
+    toggleAll: () => select(0, rows.length - 1, !areAll),
+    clear: () => setSelected(new Set()),
+  };
+}

@@ -1,0 +1,128 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startPages } from "./startPages.ts";
+
+let pages: Awaited<ReturnType<typeof startPages>>;
+beforeAll(async () => {
+  pages = await startPages();
+});
+afterAll(() => pages.close());
+
+async function openList(size = "lg") {
+  const page = await pages.open(`/kit.html?size=${size}`);
+  await scroller(page).scrollIntoViewIfNeeded();
+  return page;
+}
+
+const selectAll = (page: Page) =>
+  page.getByRole("region", { name: "Длинный список" }).getByRole("checkbox", { name: "Выбрать все" });
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const scroller = (page: Page) => page.locator(".papers .rows-scroller");
+const scrollTo = (page: Page, top: number) =>
+  scroller(page).evaluate((list, top) => list.scrollTo(0, top), top);
+
+/** The ids of the rows in sight from the upper edge to the lower; they count down by one from row to row. */
+const idsInSight = (page: Page) =>
+  scroller(page).evaluate((list) => {
+    const { left, top, bottom } = list.getBoundingClientRect();
+    const ids = new Set<number>();
+    for (let y = top + 2; y < bottom; y += 10) {
+      const row = document.elementFromPoint(left + 60, y)?.closest(".list-row");
+      ids.add(Number(/id (\d+)/.exec(row?.textContent ?? "")?.[1]));
+    }
+    return [...ids];
+  });
+
+const countDown = (from: number, count: number) => Array.from({ length: count }, (_, index) => from - index);
+
+/** What has the focus: a row by its id, anything else by its name. */
+const focused = (page: Page) =>
+  page.evaluate(() => {
+    const { activeElement } = document;
+    return /id \d+/.exec(activeElement?.textContent ?? "")?.[0] ?? activeElement?.ariaLabel;
+  });
+
+test.each(["sm", "lg"])("every row in sight is drawn, and few others, at text size %s", async (size) => {
+  const page = await openList(size);
+  await button(page, "50 000 строк").click();
+  await page.getByText("50 000 строк появились").waitFor();
+  for (const [top, first] of [
+    [0, 50_000],
+    [36 * 30_000, 20_000],
+  ] as const) {
+    await scrollTo(page, top);
+    const ids = await idsInSight(page);
+    expect(ids).toEqual(countDown(first, ids.length));
+    expect(ids.length).toBeGreaterThan(9);
+  }
+  await scrollTo(page, 36 * 50_000);
+  expect(await idsInSight(page)).toContain(1);
+  expect(await page.locator(".papers .list-row").count()).toBeLessThan(50);
+});
+
+test("one stop for Tab, and keys that walk through the rows", async () => {
+  const page = await openList();
+  await selectAll(page).focus();
+  const steps = [
+    ["Tab", "id 200"],
+    ["ArrowDown", "id 199"],
+    ["End", "id 1"],
+    ["ArrowDown", "id 1"],
+    ["PageUp", "id 11"],
+    ["Tab", "Открыть документ"],
+    ["Tab", "Удалить документ"],
+    ["Shift+Tab", "Открыть документ"],
+    ["ArrowUp", "id 12"],
+    ["Home", "id 200"],
+  ] as const;
+  for (const [key, target] of steps) {
+    await page.keyboard.press(key);
+    expect(await focused(page), key).toContain(target);
+  }
+  await page.keyboard.press("Enter");
+  await page.getByText("Открыта строка 200").waitFor();
+  for (let press = 0; press < 3; press++) await page.keyboard.press("Tab");
+  expect(await scroller(page).evaluate((list) => list.contains(document.activeElement))).toBe(false);
+});
+
+test("a list that is read again keeps its place and the focus", async () => {
+  const page = await openList();
+  await page.getByText("id 198").click();
+  const add = button(page, "Строка сверху");
+  await add.evaluate((element) => (element as HTMLElement).click());
+  expect((await idsInSight(page))[0]).toBe(201);
+  expect(await focused(page)).toBe("id 198");
+
+  await scrollTo(page, 36 * 50 + 10);
+  const before = await idsInSight(page);
+  await add.evaluate((element) => (element as HTMLElement).click());
+  expect(await idsInSight(page)).toEqual(before);
+  await page.keyboard.press("ArrowDown");
+  expect(await focused(page)).toBe("id 197");
+});
+
+test("rows are selected by box, Ctrl, Shift and the space key, and not opened", async () => {
+  const page = await openList();
+  const row = (id: number) => page.locator(".papers .list-row", { hasText: `id ${id}` });
+  const selected = async () => {
+    const texts = await page.locator(".papers .list-row.selected").allTextContents();
+    return texts.map((text) => Number(/id (\d+)/.exec(text)?.[1]));
+  };
+  await row(199).getByRole("checkbox").click();
+  await row(196)
+    .getByRole("checkbox")
+    .click({ modifiers: ["Shift"] });
+  await row(197)
+    .getByRole("button")
+    .first()
+    .click({ modifiers: ["Control"] });
+  expect(await selected()).toEqual([199, 198, 196]);
+  await page.keyboard.press("Shift+ArrowUp");
+  await page.keyboard.press("Space");
+  expect(await selected()).toEqual([199, 197, 196]);
+  await page.keyboard.press("Control+A");
+  await page.getByText("Выбрано 200").waitFor();
+  await selectAll(page).click();
+  expect(await selected()).toEqual([]);
+  expect(await page.getByText("Открыта строка").count()).toBe(0);
+});
