@@ -7,7 +7,9 @@ import { join } from "node:path";
 import { installDebianPackages } from "./installPackages.mjs";
 
 const root = join(import.meta.dirname ?? new URL(".", import.meta.url).pathname, "..");
-const runtime = join(root, "node_modules/node/bin", process.platform === "win32" ? "node.exe" : "node");
+const isWindows = process.platform === "win32";
+const runtimePackage = `node-${isWindows ? "win" : process.platform}-${process.arch}`;
+const runtime = join(root, "node_modules", runtimePackage, "bin", isWindows ? "node.exe" : "node");
 const stamp = join(root, "node_modules/.installed");
 
 installPackages();
@@ -17,7 +19,7 @@ const task = spawnSync(runtime, [join(root, "scripts/tasks.ts"), ...process.argv
   stdio: "inherit",
   env: {
     ...process.env,
-    PATH: join(root, "node_modules/.bin") + (process.platform === "win32" ? ";" : ":") + process.env.PATH,
+    PATH: join(root, "node_modules/.bin") + (isWindows ? ";" : ":") + process.env.PATH,
   },
 });
 process.exit(task.status ?? 1);
@@ -29,13 +31,19 @@ function installPackages() {
   if (existsSync(runtime) && existsSync(stamp) && readFileSync(stamp, "utf8") === lock) return;
   console.log("Installing the packages of the project (once, about a minute) …");
   // An existing folder only gets what has changed.
-  const command = existsSync(runtime) ? "install" : "ci";
+  const command = existsSync(stamp) ? "install" : "ci";
   const install = spawnSync("npm", [command, "--no-audit", "--no-fund", "--loglevel=error"], {
     cwd: root,
     stdio: "inherit",
-    shell: process.platform === "win32",
+    shell: isWindows,
+    // This package brings what it needs here, and would fetch more from other places than the registry.
+    env: { ...process.env, ONNXRUNTIME_NODE_INSTALL: "skip" },
   });
   if (install.status !== 0) process.exit(install.status ?? 1);
+  if (!existsSync(runtime)) {
+    console.error(`The registry gave no package ${runtimePackage}, which the project runs on.`);
+    process.exit(1);
+  }
   writeFileSync(stamp, lock);
 }
 
