@@ -2,6 +2,10 @@ import { defineConfig } from "vitest/config";
 
 export default defineConfig({
   test: {
+    // What fails, with its output, and the closing lines. On a terminal dots show how far the run is.
+    reporters: process.stdout.isTTY ? "dot" : "minimal",
+    silent: "passed-only",
+    execArgv: ["--disable-warning=ExperimentalWarning"],
     projects: [
       {
         test: {

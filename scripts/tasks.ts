@@ -9,11 +9,17 @@ import { installBrowser, installTestPrograms } from "./installPrograms.ts";
 const root = join(import.meta.dirname, "..");
 const builtPage = join(root, "build/renderer/index.html");
 
+// The scripts behind the commands of the packages, because Windows starts the commands only through a shell.
+const BIOME = "node_modules/@biomejs/biome/bin/biome";
+const TSC = "node_modules/typescript/bin/tsc";
+const VITE = "node_modules/vite/bin/vite.js";
+const VITEST = "node_modules/vitest/vitest.mjs";
+
 const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
   async start(args) {
     installBrowser();
     buildWhenChanged();
-    await run(process.execPath, ["shell/start.mjs", ...args]);
+    await run("shell/start.mjs", args);
   },
 
   async demo(args) {
@@ -26,7 +32,7 @@ const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
     await check();
     installTestPrograms();
     build();
-    await run("vitest", ["run", ...args]);
+    await run(VITEST, ["run", ...args]);
   },
 
   check,
@@ -40,7 +46,7 @@ const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
   },
 
   async kit() {
-    await run("vite", ["--open", "/kit.html"]);
+    await run(VITE, ["--open", "/kit.html"]);
   },
 };
 
@@ -57,11 +63,12 @@ async function check() {
   const forbidden = checkImports(root, listed.stdout.split("\n").filter(Boolean));
   for (const line of forbidden) console.error(line);
   if (forbidden.length) process.exit(1);
-  await Promise.all([run("tsc", []), run("biome", ["check", "."])]);
+  await Promise.all([run(TSC, []), run(BIOME, ["check", "."])]);
 }
 
 function build() {
-  const { status } = spawnSync("vite", ["build", "--logLevel", "warn"], { cwd: root, stdio: "inherit" });
+  const args = [VITE, "build", "--logLevel", "warn"];
+  const { status } = spawnSync(process.execPath, args, { cwd: root, stdio: "inherit" });
   if (status !== 0) process.exit(status ?? 1);
 }
 
@@ -78,9 +85,9 @@ function newestChange(path: string): number {
 }
 
 /** Ends this process with the same exit code when the command fails. */
-function run(command: string, args: string[]) {
+function run(script: string, args: string[]) {
   return new Promise<void>((resolve) => {
-    const child = spawn(command, args, { cwd: root, stdio: "inherit" });
+    const child = spawn(process.execPath, [script, ...args], { cwd: root, stdio: "inherit" });
     for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => child.kill(signal));
     child.on("exit", (code) => (code === 0 ? resolve() : process.exit(code ?? 1)));
   });
