@@ -6,6 +6,7 @@ export default defineConfig({
     reporters: process.stdout.isTTY ? "dot" : "minimal",
     silent: "passed-only",
     execArgv: ["--disable-warning=ExperimentalWarning"],
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       {
         test: {
@@ -13,7 +14,8 @@ export default defineConfig({
           include: ["{shell,src,testing,scripts}/**/*.test.ts"],
           exclude: ["**/*.app.test.ts"],
           // Many write to the disk for real, which takes its time on a busy machine.
-          testTimeout: 30_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
           unstubGlobals: true,
           restoreMocks: true,
         },

@@ -59,10 +59,8 @@ test("changes made at the same time keep each other, and none brings a removed g
   expect(connections.map(({ short_name }) => short_name)).toEqual(["__proto__", "b"]);
   expect(connections[1]).toMatchObject({ session_cookie: "session=1", password: "", has_password: false });
   expect(await groupCredentials.get("constructor")).toBeNull();
-  await vi.waitFor(async () => {
-    expect(await mirror.getCredential("b")).toMatchObject({ session_cookie: "session=1" });
-    expect(await mirror.getCredential("gone")).toBeNull();
-  });
+  await expect.poll(() => mirror.getCredential("b")).toMatchObject({ session_cookie: "session=1" });
+  await expect.poll(() => mirror.getCredential("gone")).toBeNull();
 });
 
 test("a backup's connections take the place of all others, in the database too", async () => {

@@ -23,7 +23,7 @@ function editDistance(a: string, b: string) {
   return distances.at(-1) ?? 0;
 }
 
-test("reads clean print in order, while the windows stay alive", { timeout: 30_000 }, async () => {
+test("reads clean print in order, while the windows stay alive", async () => {
   const path = join(temporaryFolder(), "page.png");
   await drawPage(CONTRACT).png().toFile(path);
   await ocr.ensureReady();
@@ -38,9 +38,7 @@ test("reads clean print in order, while the windows stay alive", { timeout: 30_0
   expect((user + system) / 1000).toBeLessThan(50);
 });
 
-test("reads a scan that is tinted, blurred, askew and lies on its side", {
-  timeout: 30_000,
-}, async () => {
+test("reads a scan that is tinted, blurred, askew and lies on its side", async () => {
   const path = join(temporaryFolder(), "scan.jpg");
   const colour = "#efe3c8";
   const drawn = await drawPage(CONTRACT, { colour, ink: "#33302c" }).png().toBuffer();
@@ -72,7 +70,7 @@ test("keeps the eight pages asked for last; a page without text is no failure", 
   expect(await ocr.recognizePageCached(second)).not.toBe(evicted);
 });
 
-test("a failure is an empty result that is not kept", { timeout: 30_000 }, async () => {
+test("a failure is an empty result that is not kept", async () => {
   const folder = temporaryFolder();
   const modelsFolder = join(folder, "models");
   const path = join(folder, "page.png");

@@ -32,7 +32,7 @@ test("changes made at the same time all reach the record and its copy", async ()
     conferenceSelfPush: { app: false, groups: { xyz: true }, conferences: { 7: false } },
   });
   expect(record.conferenceSelfPush.groups).toEqual({ xyz: true });
-  await vi.waitFor(async () => expect(await mirror.loadPreferences()).toEqual(record));
+  await expect.poll(() => mirror.loadPreferences()).toEqual(record);
 });
 
 test("setters take what they get and store a sound value, or refuse it", async () => {
