@@ -4,7 +4,7 @@ import type { Extractors, TextLayerProcess } from "./textLayerProcess.ts";
 
 const LOAD_LIMIT_MS = 30_000;
 const READ_LIMIT_MS = 1_000;
-const READ_LIMIT_MS_PER_MIB = 50;
+const READ_LIMIT_MS_PER_MIB = 250;
 
 /**
  * Reads the first text of files in a process of its own: a damaged file can keep a reader busy for ever or fill
