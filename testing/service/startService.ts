@@ -42,6 +42,11 @@ export async function startService() {
     });
   });
 
+  // A connection that was still being opened at the end is in nobody's list, and the end would wait for it.
+  server.on("secureConnection", (socket) => {
+    if (!server.listening) socket.destroy();
+  });
+
   async function listen(port: number) {
     await new Promise<void>((resolve, reject) => {
       server.once("error", reject);
@@ -51,8 +56,10 @@ export async function startService() {
   }
 
   async function close() {
+    if (!server.listening) return;
+    const closed = new Promise((resolve) => server.close(resolve));
     server.closeAllConnections();
-    if (server.listening) await new Promise((resolve) => server.close(resolve));
+    await closed;
   }
 
   const port = await listen(0);
@@ -60,13 +67,11 @@ export async function startService() {
 
   async function handle(request: IncomingMessage, response: ServerResponse) {
     const { method = "GET", url: path = "/", headers } = request;
-    const chunks: Buffer[] = [];
-    for await (const chunk of request) chunks.push(chunk);
-    const content = Buffer.concat(chunks);
+    const active = takeSwitch(switches, `${method} ${path}`);
+    const content = await readContent(request, { keepsAll: active?.status === undefined });
     const body = content.length > LOGGED_BODY_LIMIT ? "" : content.toString();
     log.push({ method, path, headers, body });
 
-    const active = takeSwitch(switches, `${method} ${path}`);
     if (active?.delayMs) await delay(active.delayMs, undefined, { signal: stopped.signal });
     if (active?.fault === "silence") return;
     const reply =
@@ -92,6 +97,17 @@ export async function startService() {
       rmSync(folder, { recursive: true, force: true });
     },
   };
+}
+
+async function readContent(request: IncomingMessage, { keepsAll }: { keepsAll: boolean }) {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request) {
+    size += chunk.length;
+    if (keepsAll || size <= LOGGED_BODY_LIMIT) chunks.push(chunk);
+    else chunks.length = 0;
+  }
+  return Buffer.concat(chunks);
 }
 
 async function send(response: ServerResponse, { status, body, headers }: Reply, fault: Switch["fault"]) {

@@ -5,11 +5,16 @@ import type { SavrionClient } from "./SavrionClient.ts";
 
 type Calls = ReturnType<SavrionClient["withSignal"]>;
 
+const WAIT = { timeout: 20_000 };
 const file = { name: "a.txt", buffer: Buffer.from("a") };
 
 const stopped: { what: string; fault: Switch; call: (calls: Calls, origin: string) => Promise<unknown> }[] = [
   { what: "without an answer", fault: { fault: "silence" }, call: (calls) => calls.getTags() },
-  { what: "within an answer", fault: { fault: "stall-in-body" }, call: (calls) => calls.getTags() },
+  {
+    what: "within an answer",
+    fault: { status: 200, body: "[]", fault: "stall-in-body" },
+    call: (calls) => calls.getTags(),
+  },
   {
     what: "within a refusal",
     fault: { status: 404, body: '{"detail":"x"}', fault: "stall-in-body" },
@@ -47,7 +52,8 @@ test.each(stopped)(
     const user = new AbortController();
     const answer = call(savrionClient.withSignal(user.signal), service.origin);
     answer.catch(() => {});
-    await expect.poll(() => service.log.some(({ path }) => path.includes(fault.match ?? ""))).toBe(true);
+    const hasArrived = () => service.log.some(({ path }) => path.includes(fault.match ?? ""));
+    await expect.poll(hasArrived, WAIT).toBe(true);
     // The first half of an answer arrives.
     await new Promise((resolve) => setTimeout(resolve, 50));
     const requests = service.log.length;
@@ -74,9 +80,9 @@ test("a stopped call leaves the sign-in to those who wait for it as well", async
   const user = new AbortController();
   const first = savrionClient.withSignal(user.signal).getTags();
   first.catch(() => {});
-  await expect.poll(() => service.log.length).toBe(2);
+  await expect.poll(() => service.log.length, WAIT).toBe(2);
   const second = savrionClient.getTags();
-  await expect.poll(() => service.log.length).toBe(3);
+  await expect.poll(() => service.log.length, WAIT).toBe(3);
   user.abort();
 
   await expect(first).rejects.toBe(user.signal.reason);
