@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -141,6 +142,18 @@ test("a broken connection is an exception and the end", async () => {
   await new Promise((resolve) => setTimeout(resolve, 40));
 
   expect(events).toMatchObject([{ type: "open" }, { type: "message" }, { type: "exception" }]);
+});
+
+test("an event that never ends is given up before it fills the memory", async () => {
+  const endless: Answer = async (response) => {
+    while (!response.destroyed) {
+      if (!response.write("x".repeat(2 ** 20))) await once(response, "drain").catch(() => {});
+    }
+  };
+  const { source, events } = connect([endless]);
+  await expect.poll(() => source.status, { timeout: 20_000 }).toBe(EventSource.ERROR);
+
+  expect(events).toMatchObject([{ type: "open" }, { type: "exception", message: "An event never ends" }]);
 });
 
 test("a connection that lasts too long ends with an error", async () => {

@@ -1,3 +1,9 @@
+import { guardedFetch } from "./guardedFetch.ts";
+
+/** Counted in characters. Even the longest answer of the assistant is a small part of it. */
+const MAX_EVENT_LENGTH = 64 * 1024 ** 2;
+const MAX_ERROR_LENGTH = 64 * 1024;
+
 type Message = { type: string; data: string; url: string; lastEventId: string | null };
 
 type Events = {
@@ -56,6 +62,8 @@ export class EventSource {
   #timeoutTimer: NodeJS.Timeout | undefined;
   /** What has arrived since the last blank line. */
   #text = "";
+  /** Its end, where a blank line may have begun. */
+  #textEnd = "";
   #eventType = "";
 
   constructor(url: string | URL, options: Options = {}) {
@@ -83,10 +91,11 @@ export class EventSource {
     const { signal } = this.#abort;
     this.status = EventSource.CONNECTING;
     this.#text = "";
+    this.#textEnd = "";
     this.#eventType = "";
     if (this.#timeout > 0) this.#timeoutTimer = setTimeout(() => this.#endForTimeout(), this.#timeout);
     try {
-      const response = await fetch(this.url, { ...this.#request, headers: this.#headers(), signal });
+      const response = await guardedFetch(this.url, { ...this.#request, headers: this.#headers(), signal });
       if (signal.aborted) return;
       if (response.status >= 200 && response.status < 400) await this.#read(response, signal);
       else await this.#refuse(response, signal);
@@ -162,11 +171,11 @@ export class EventSource {
     });
     if (this.lastEventId !== null) headers.set("Last-Event-ID", this.lastEventId);
     for (const [name, value] of Object.entries(this.#request.headers)) headers.set(name, value);
-    return headers;
+    return Object.fromEntries(headers);
   }
 
   async #refuse(response: Response, signal: AbortSignal) {
-    const message = await response.text().catch(() => "");
+    const message = await readStart(response).catch(() => "");
     if (signal.aborted) return;
     this.status = EventSource.ERROR;
     this.dispatch("error", { type: "error", message, xhrStatus: response.status, xhrState: 4 });
@@ -186,14 +195,18 @@ export class EventSource {
   /** Reads up to the last blank line. What follows it waits, and is dropped at the end of the connection. */
   #parse(text: string) {
     this.#text += text;
-    this.lineEndingCharacter ??= firstLineEnding(this.#text);
-    if (!this.lineEndingCharacter) return;
-    const blankLine = this.lineEndingCharacter.repeat(2);
-    const lastBlankLine = this.#text.lastIndexOf(blankLine);
-    if (lastBlankLine < 0) return;
-    const end = lastBlankLine + blankLine.length;
-    const lines = this.#text.slice(0, end).split(this.lineEndingCharacter);
-    this.#text = this.#text.slice(end);
+    // Looking through all that waits, for each piece of a long event, would hold up the windows for minutes.
+    const recent = this.#textEnd + text;
+    this.lineEndingCharacter ??= firstLineEnding(recent);
+    const ending = this.lineEndingCharacter;
+    const rest = ending ? textAfterLast(ending.repeat(2), recent) : null;
+    this.#textEnd = (rest ?? recent).slice(-3);
+    if (!ending || rest === null) {
+      if (this.#text.length > MAX_EVENT_LENGTH) throw new Error("An event never ends");
+      return;
+    }
+    const lines = this.#text.slice(0, this.#text.length - rest.length).split(ending);
+    this.#text = rest;
 
     const data: string[] = [];
     for (const line of lines) this.#readLine(line.trim(), data);
@@ -214,6 +227,21 @@ export class EventSource {
       this.dispatch<string>(type, event);
     }
   }
+}
+
+async function readStart(response: Response) {
+  const decoder = new TextDecoder();
+  let text = "";
+  for await (const chunk of response.body ?? []) {
+    text += decoder.decode(chunk, { stream: true });
+    if (text.length > MAX_ERROR_LENGTH) break;
+  }
+  return text;
+}
+
+function textAfterLast(mark: string, text: string) {
+  const start = text.lastIndexOf(mark);
+  return start < 0 ? null : text.slice(start + mark.length);
 }
 
 /** Null until it is certain: a carriage return at the very end may be half of a pair. */

@@ -2,6 +2,7 @@ import { createWriteStream, mkdirSync } from "node:fs";
 import { cp, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { guardedFetch } from "./guardedFetch.ts";
 import { makeAllPrivate, makePrivate } from "./makePrivate.ts";
 import { replaceFile } from "./replaceFile.ts";
 
@@ -15,6 +16,9 @@ export type DownloadResult = {
   headers: Record<string, string>;
   md5: null;
 };
+
+/** Far above any real file; it only ends what would never end. */
+export const MAX_DOWNLOAD_BYTES = 4 * 1024 ** 3;
 
 type FromTo = { from?: string | null; to?: string | null };
 
@@ -105,8 +109,8 @@ export class FileSystem {
   ): Promise<DownloadResult> {
     const path = toPath(target);
     await mkdir(dirname(path), { recursive: true });
-    const response = await fetch(url, { headers, signal });
-    await pipeline(response.body ?? [], createWriteStream(path));
+    const response = await guardedFetch(url, { headers, signal });
+    await pipeline(response.body ?? [], limitSize, createWriteStream(path));
     return { uri: target, status: response.status, headers: Object.fromEntries(response.headers), md5: null };
   }
 }
@@ -114,4 +118,13 @@ export class FileSystem {
 /** The plain path behind an address of either form. */
 export function toPath(address: string) {
   return address.startsWith("file://") ? address.slice("file://".length) : address;
+}
+
+async function* limitSize(pieces: AsyncIterable<Uint8Array>) {
+  let size = 0;
+  for await (const piece of pieces) {
+    size += piece.length;
+    if (size > MAX_DOWNLOAD_BYTES) throw new Error(`The file has more than ${MAX_DOWNLOAD_BYTES} bytes`);
+    yield piece;
+  }
 }

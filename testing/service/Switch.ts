@@ -8,9 +8,9 @@ export type Switch = {
   /** How many requests it holds for; without limit when it is missing. */
   times?: number;
   delayMs?: number;
-  /** Answers this instead of asking the endpoint, so nothing changes in the service. */
+  /** Answers this instead of asking the endpoint: nothing changes in the service, and a large body isn't kept. */
   status?: number;
-  body?: string;
+  body?: string | Buffer;
   headers?: Record<string, string>;
   fault?:
     | "silence" // the request is taken and never answered

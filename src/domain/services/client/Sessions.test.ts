@@ -102,8 +102,8 @@ test.each([
   },
   {
     // The password must not follow to wherever the answer points.
-    answer: { status: 307, headers: { Location: "/elsewhere" } },
-    expected: { name: "AuthError", status: 307, message: "Не удалось войти (код 307): " },
+    answer: { status: 307, headers: { Location: "https://elsewhere.example/login" } },
+    expected: { name: "ServerError", message: "Server 502: POST redirected to https://elsewhere.example" },
   },
 ])("a sign-in answered with $answer.status fails with its text", async ({ answer, expected }) => {
   const { service, savrionClient } = await startClient();

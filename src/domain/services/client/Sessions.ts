@@ -1,13 +1,14 @@
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError } from "../../utils/serviceErrors.ts";
 import { sessionCookieOf } from "../../utils/sessionCookie.ts";
+import { dropBody, readAnswer, readDetail } from "./answers.ts";
 import {
   type CallConnection,
   type CallConnections,
   type ClientStores,
   groupAddress,
 } from "./CallConnections.ts";
-import { dropBody, rawFetch, readAnswer, readDetail } from "./transport.ts";
+import { rawFetch } from "./transport.ts";
 import type { ServiceUser } from "./users.ts";
 
 /** Longer than the minute for which the server refuses further attempts. */
@@ -146,8 +147,6 @@ export async function loginRaw({ baseUrl, group, email, password }: Credentials,
     method: "POST",
     headers: { "Content-Type": "application/json" },
     body: JSON.stringify({ email, password }),
-    // The password is for this server alone.
-    redirect: "manual",
     signal,
   });
   const { status } = response;

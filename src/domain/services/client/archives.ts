@@ -1,10 +1,10 @@
 import { AuthError, ClientError } from "../../utils/serviceErrors.ts";
+import { dropBody, readAnswer, readDetail } from "./answers.ts";
 import { type DownloadedFile, readFile, sendForFile } from "./downloads.ts";
 import type { GroupRequests } from "./groupRequests.ts";
 import { cutText, multipart } from "./multipart.ts";
 import { path } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
-import { dropBody, readAnswer, readDetail } from "./transport.ts";
 
 /** The whole group with its graph, or the files of the documents only. */
 export type ExportMode = "all" | "docs";

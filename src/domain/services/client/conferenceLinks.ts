@@ -1,17 +1,11 @@
 import { AuthError, ClientError } from "../../utils/serviceErrors.ts";
 import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import { checkStatus, dropBody, readAnswer } from "./answers.ts";
 import { groupAddress } from "./CallConnections.ts";
 import type { JoinAnswer, LinkInfo } from "./conferences.ts";
 import { path } from "./paths.ts";
-import {
-  checkStatus,
-  DEFAULT_TIMEOUT_MS,
-  dropBody,
-  GET_TIMEOUT_MS,
-  rawFetch,
-  readAnswer,
-} from "./transport.ts";
+import { DEFAULT_TIMEOUT_MS, GET_TIMEOUT_MS, rawFetch } from "./transport.ts";
 
 export type LinkKind = "guest" | "moderator";
 

@@ -1,10 +1,10 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError, ClientError, NetworkError } from "../../utils/serviceErrors.ts";
+import { dropBody, readBody } from "./answers.ts";
 import { addressOf, cookieHeader, type GroupRequests } from "./groupRequests.ts";
 import { path } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
-import { dropBody, readBody } from "./transport.ts";
 
 type Id = number | string;
 

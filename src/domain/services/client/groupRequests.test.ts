@@ -1,11 +1,12 @@
 import { readFileSync } from "node:fs";
 import { setDefaultCACertificates } from "node:tls";
+import { gzipSync } from "node:zlib";
 import { expect, onTestFinished, test } from "vitest";
 import type { Switch } from "../../../../testing/service/Switch.ts";
 import { startService } from "../../../../testing/service/startService.ts";
 import { startClient } from "../../../../testing/startClient.ts";
 import { withWindowGroup } from "../groups/WindowGroupContext.ts";
-import { readBody } from "./transport.ts";
+import { readBody } from "./answers.ts";
 
 const PAGE = `<html><h1>502 Bad Gateway</h1>${"long ".repeat(1000)}</html>`;
 
@@ -56,6 +57,33 @@ const failures: { what: string; fault: Switch; timeoutMs?: number; expected: obj
     expected: { name: "ServerError", status: 502, message: `Server 502: ${PAGE.slice(0, 2000)}` },
   },
   {
+    what: "the page of a hotel's network in place of an answer",
+    fault: { status: 200, body: " \n<!DOCTYPE html><title>Wi-Fi</title>" },
+    expected: {
+      name: "ServerError",
+      status: 502,
+      message: "Server 502:  \n<!DOCTYPE html><title>Wi-Fi</title>",
+    },
+  },
+  {
+    what: "a few kilobytes that unpack to more than 64 MB",
+    fault: {
+      status: 200,
+      body: gzipSync(Buffer.alloc(65 * 1024 ** 2, " ")),
+      headers: { "Content-Encoding": "gzip" },
+    },
+    expected: {
+      name: "ServerError",
+      status: 502,
+      message: expect.stringContaining("more than 67108864 bytes"),
+    },
+  },
+  {
+    what: "a refusal that never ends",
+    fault: { status: 400, body: "x".repeat(200_000), fault: "stall-in-body" },
+    expected: { name: "ClientError", status: 400, message: `Client 400: ${"x".repeat(2000)}` },
+  },
+  {
     what: "a connection dropped in the header",
     fault: { fault: "drop-in-header" },
     expected: { name: "NetworkError", status: undefined, message: "Network error: fetch failed" },
@@ -101,11 +129,11 @@ test.each([
   { status: 204, body: "", expected: null },
   { status: 200, body: "", expected: null },
   { status: 200, body: "null", expected: null },
-  { status: 200, body: "<h1>Maintenance</h1>", expected: "<h1>Maintenance</h1>" },
+  { status: 200, body: "queued", headers: { "Content-Type": "text/html" }, expected: "queued" },
   { status: 200, body: "\uFEFF[1]", expected: [1] },
-])("status $status with '$body' answers $expected", async ({ status, body, expected }) => {
+])("status $status with '$body' answers $expected", async ({ expected, ...answer }) => {
   const { service, savrionClient } = await startClient();
-  service.switches.push({ status, body });
+  service.switches.push(answer);
   expect(await savrionClient.request("GET", "/api/tags")).toEqual(expected);
 });
 
@@ -113,7 +141,7 @@ test("a body that stands still ends with an error after the limit for one read",
   const { service } = await startClient();
   service.switches.push({ match: "validate", fault: "stall-in-body" });
   const response = await fetch(`${service.origin}/api/groups/validate/sales`);
-  await expect(readBody(response, 50)).rejects.toMatchObject({
+  await expect(readBody(response, { timeoutMs: 50 })).rejects.toMatchObject({
     name: "NetworkError",
     message: `Request timed out after 50ms: ${service.origin}/api/groups/validate/sales`,
   });
@@ -151,17 +179,19 @@ test("a new session cookie replaces the stored one, also with a refusal", async 
   expect(await savrionClient.activeSessionCookie()).toBe("first=1");
 });
 
-test("a redirect to another server takes no session along", async () => {
+test("a redirect to another server takes no session along and brings none back", async () => {
   const { service, savrionClient } = await startClient();
   const other = await startService();
   onTestFinished(() => other.stop());
   setDefaultCACertificates([service, other].map(({ caFile }) => readFileSync(caFile, "utf8")));
   await savrionClient.login();
-  const Location = `${other.origin}/api/groups/validate/sales`;
-  service.switches.push({ match: "/api/tags", status: 302, headers: { Location } });
-  expect(await savrionClient.request("GET", "/api/tags")).toMatchObject({ short_name: "sales" });
-  expect(other.log).toMatchObject([{ path: "/api/groups/validate/sales" }]);
+  const session = await savrionClient.activeSessionCookie();
+  service.switches.push({ match: "/api/tags", status: 302, headers: { Location: `${other.origin}/file` } });
+  other.switches.push({ status: 200, body: "[]", headers: { "Set-Cookie": "other=1" } });
+  expect(await savrionClient.request("GET", "/api/tags")).toEqual([]);
+  expect(other.log).toMatchObject([{ path: "/file" }]);
   expect(other.log[0]?.headers).not.toHaveProperty("cookie");
+  expect(await savrionClient.activeSessionCookie()).toBe(session);
 });
 
 test("the log shows no password, no session and no invite link", async () => {

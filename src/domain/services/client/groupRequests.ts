@@ -1,16 +1,9 @@
 import { AuthError } from "../../utils/serviceErrors.ts";
 import { sessionCookieOf } from "../../utils/sessionCookie.ts";
+import { checkStatus, dropBody, readAnswer } from "./answers.ts";
 import { type CallConnection, type CallConnections, groupAddress } from "./CallConnections.ts";
 import type { Sessions } from "./Sessions.ts";
-import {
-  checkStatus,
-  DEFAULT_TIMEOUT_MS,
-  dropBody,
-  GET_TIMEOUT_MS,
-  type RequestParts,
-  rawFetch,
-  readAnswer,
-} from "./transport.ts";
+import { DEFAULT_TIMEOUT_MS, GET_TIMEOUT_MS, type RequestParts, rawFetch } from "./transport.ts";
 
 type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 
@@ -57,8 +50,9 @@ export function groupRequests(connections: CallConnections, sessions: Sessions, 
         timeoutMs,
       );
       const [setCookie] = response.headers.getSetCookie();
+      const isOwnAnswer = new URL(response.url).origin === new URL(connection.baseUrl).origin;
       // An answer to a session that has been replaced meanwhile must not overwrite the new one.
-      if (setCookie && keepsCookie && sessions.signInCount(connection) === signInCount) {
+      if (setCookie && keepsCookie && isOwnAnswer && sessions.signInCount(connection) === signInCount) {
         await connections.storeCookie(connection, sessionCookieOf(setCookie));
       }
       return response;

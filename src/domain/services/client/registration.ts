@@ -1,9 +1,10 @@
 import { AuthError, ServerError } from "../../utils/serviceErrors.ts";
 import { sessionCookieOf } from "../../utils/sessionCookie.ts";
 import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
+import { dropBody, readAnswer, readDetail } from "./answers.ts";
 import { groupAddress } from "./CallConnections.ts";
 import { requireArgument } from "./requireArgument.ts";
-import { dropBody, GET_TIMEOUT_MS, rawFetch, readAnswer, readDetail } from "./transport.ts";
+import { GET_TIMEOUT_MS, rawFetch } from "./transport.ts";
 
 type GroupFacts = { short_name: string; display_name: string };
 
@@ -92,13 +93,11 @@ export function registrationCalls(signal?: AbortSignal) {
     },
   };
 
-  /** Passwords are for this server alone, so no redirect is followed. */
   function post(url: string, body: object) {
     return rawFetch(url, {
       method: "POST",
       headers: { "Content-Type": "application/json" },
       body: JSON.stringify(body),
-      redirect: "manual",
       signal,
     });
   }

@@ -48,7 +48,7 @@ test("an article's text goes out and comes back as its description", async () =>
 
 test("what is no list is not taken for an empty one", async () => {
   const { service, savrionClient } = await startClient();
-  for (const body of ["<h1>Maintenance</h1>", "", '{"status":"starting"}']) {
+  for (const body of ["starting", "", '{"status":"starting"}']) {
     service.switches.push({ times: 1, status: 200, body });
   }
   const failure = {

@@ -1,8 +1,13 @@
-import { ReadableStream } from "node:stream/web";
-import { expect, test } from "vitest";
+import { openAsBlob, truncateSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { startClient } from "../../../../testing/startClient.ts";
+import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
 import { rawFetch } from "./transport.ts";
 
+const MIB = 1024 ** 2;
 const file = { name: "Смета.txt", buffer: Buffer.from("Итого: 5 ₽"), mimeType: "text/plain" };
 
 /** The part of the body that holds the file, and the parts before it by name. */
@@ -98,19 +103,70 @@ test("refused uploads say why", async () => {
 });
 
 test("a slow upload that moves on is not cut, one that stands still is", async () => {
-  const { service } = await startClient();
-  const upload = (pauseMs: number) => {
-    async function* pieces() {
-      for (const piece of ["{", '"user_email"', ":", '""', "}"]) {
-        await new Promise((resolve) => setTimeout(resolve, pauseMs));
-        yield Buffer.from(piece);
+  vi.spyOn(console, "log").mockImplementation(() => {});
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const passMinute = () => vi.advanceTimersByTime(60_000);
+  let minutes = 0;
+  const server = createServer(async (request, response) => {
+    let read = 0;
+    if (request.url === "/slow") {
+      for await (const { length } of request) {
+        // More lies between two of these than a connection holds on its way.
+        if (Math.floor(read / (10 * MIB)) < Math.floor((read + length) / (10 * MIB))) {
+          passMinute();
+          minutes++;
+        }
+        read += length;
       }
+      response.end(String(read));
+    } else {
+      passMinute();
+      passMinute();
     }
-    const body = Object.assign(new Blob(['{"user_email":""}']), {
-      stream: () => ReadableStream.from(pieces()),
-    });
-    return rawFetch(`${service.origin}/auth/register-group`, { method: "POST", body }, 400);
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  const upload = (path: string) => {
+    const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`;
+    return rawFetch(address, { method: "POST", body: new Blob([Buffer.alloc(50 * MIB)]) }, 90_000);
   };
-  expect((await upload(150)).status).toBe(422);
-  await expect(upload(600)).rejects.toThrow("Request timed out after 400ms: ");
+
+  expect(await (await upload("/slow")).text()).toBe(String(50 * MIB));
+  expect(minutes).toBe(5);
+  await expect(upload("/silent")).rejects.toThrow("Request timed out after 90000ms: ");
+});
+
+test("a large file is sent from the disk without taking memory", async () => {
+  const { service, savrionClient } = await startClient();
+  const path = join(temporaryFolder(), "film.mp4");
+  writeFileSync(path, "");
+  truncateSync(path, 300 * MIB);
+  service.switches.push({ match: "/api/documents", status: 200, body: "{}" });
+  const before = process.memoryUsage.rss();
+  let most = before;
+  const watch = setInterval(() => {
+    most = Math.max(most, process.memoryUsage.rss());
+  }, 5);
+  await savrionClient.createDocument({ file: { name: "film.mp4", buffer: await openAsBlob(path) } });
+  clearInterval(watch);
+
+  expect(Number(service.log.at(-1)?.headers["content-length"])).toBeGreaterThan(300 * MIB);
+  expect((most - before) / MIB).toBeLessThan(100);
+});
+
+test("a file that changes while it is sent is no fault of the network", async () => {
+  const { savrionClient } = await startClient();
+  const path = join(temporaryFolder(), "a.txt");
+  writeFileSync(path, "before");
+  const buffer = await openAsBlob(path);
+  writeFileSync(path, "afterwards");
+  await expect(savrionClient.createDocument({ file: { ...file, buffer } })).rejects.toMatchObject({
+    name: "ClientError",
+    message: "Файл изменился или исчез, пока отправлялся — попробуйте ещё раз",
+  });
 });

@@ -1,10 +1,10 @@
 import { ClientError, ServerError } from "../../utils/serviceErrors.ts";
+import { readAnswer, readDetail, readRefusal } from "./answers.ts";
 import type { ServiceDocument } from "./documents.ts";
 import type { GroupRequests } from "./groupRequests.ts";
 import { cutFileName, cutText, multipart } from "./multipart.ts";
 import { path } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
-import { readAnswer, readDetail, readJson } from "./transport.ts";
 
 /** A `Blob` of a file on disk (`fs.openAsBlob`) is read while it is sent, so its size does not matter. */
 export type UploadFile = { name: string; buffer: Uint8Array | Blob; mimeType?: string };
@@ -41,7 +41,7 @@ export function uploadCalls({ send }: GroupRequests) {
       throw new ServerError(`Server ${status}: ${detail}`, { status });
     }
     if (status >= 400) {
-      const body = await readJson(response);
+      const body = await readRefusal(response);
       const { detail } = (body ?? {}) as { detail?: unknown };
       const shown = typeof detail === "string" ? detail : JSON.stringify(body);
       throw new ClientError(`Client ${status}: ${shown}`, { status, body });
