@@ -4,6 +4,7 @@ import { MIGRATIONS } from "../src/domain/db/migrationFiles.ts";
 import { createSavrionClient } from "../src/domain/services/client/SavrionClient.ts";
 import { GroupCredentialsStore } from "../src/domain/services/groups/GroupCredentialsStore.ts";
 import { SavrionCredentials } from "../src/domain/services/groups/SavrionCredentials.ts";
+import { currentWindowGroup, withWindowGroup } from "../src/domain/services/groups/WindowGroupContext.ts";
 import { createPreferencesService } from "../src/domain/services/preferences/PreferencesService.ts";
 import { CredentialsCrypto } from "../src/domain/utils/credentialsCrypto.ts";
 import { FileSystem } from "../src/platform/FileSystem.ts";
@@ -13,8 +14,8 @@ import { fakeEncryption } from "./fakeEncryption.ts";
 import { SAMPLE_PASSWORD } from "./service/sampleGroups.ts";
 
 /**
- * The service client alone, its stores in memory, with both sample groups connected as Anna; "sales" is the active
- * one and nobody has signed in yet.
+ * The service client alone, its stores in memory, with both sample groups connected as Anna; calls belong to
+ * "sales", the active one, unless the test says otherwise. Nobody has signed in yet.
  */
 export async function connectClient({ origin, dataFolder }: { origin: string; dataFolder: string }) {
   const sharedDb = await new SQLite({ folder: undefined }).openDatabaseAsync("qel.db");
@@ -35,5 +36,22 @@ export async function connectClient({ origin, dataFolder }: { origin: string; da
   await groupCredentials.upsert("sales", anna);
   await groupCredentials.upsert("logistika", anna);
   await preferences.save({ activeGroupId: "sales" });
-  return { savrionClient, groupCredentials, savrionCredentials, preferences, files };
+  return {
+    savrionClient: inGroup("sales", savrionClient),
+    groupCredentials,
+    savrionCredentials,
+    preferences,
+    files,
+  };
+}
+
+/** Its calls belong to the group as long as the test gives them no other. */
+function inGroup<Client extends object>(group: string, client: Client): Client {
+  const calls = Object.entries(client).map(([name, call]) => [
+    name,
+    name === "withSignal"
+      ? (signal: AbortSignal) => inGroup(group, call(signal))
+      : (...args: unknown[]) => withWindowGroup(currentWindowGroup() ?? group, () => call(...args)),
+  ]);
+  return Object.fromEntries(calls);
 }

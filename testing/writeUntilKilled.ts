@@ -33,6 +33,7 @@ async function write(step: number) {
 
 /** A group database of an earlier version, which is brought up to date by its first use. */
 async function writeOldDatabase(group: string) {
+  await groupCredentials.upsert(group, {});
   const old = await databases.openGroup(group);
   await MigrationService.apply(
     old,
@@ -86,6 +87,7 @@ installHost({
   documentsFolder: dataFolder,
   shellVersion: () => null,
 });
+await groupCredentials.upsert("abc", {});
 const lastStep = Number(process.argv[2]);
 await verify(lastStep);
 for (let step = lastStep + 1; ; step++) {

@@ -34,7 +34,8 @@ async function addTag(domain: Domain, group: string | null, name: string) {
 }
 
 async function tagNames(domain: Domain, group: string | null) {
-  const db = await domain.database.groupDbByName(group);
+  // Also when the group's sign-in is lost.
+  const db = await (group ? domain.databases.openGroup(group) : domain.databases.openShared());
   return (await db.getAllAsync<{ name: string }>("SELECT name FROM tags ORDER BY id")).map(
     ({ name }) => name,
   );
@@ -271,7 +272,9 @@ test("the start offers the last backup after a loss, or tells that only the sign
   await domain.preferences.setLastBackupMeta({ ...backup, created_at: Date.now() - 31 * 24 * 3600_000 });
   expect(await domain.backupsCheckRecovery()).toEqual({});
 
+  await domain.groupCredentials.upsert("abc", {});
   await domain.database.groupDbByName("abc");
+  await domain.groupCredentials.delete("abc");
   expect(await domain.backupsCheckRecovery()).toEqual({ secureStoreWarning: { dialogs: 0, groupDbs: 1 } });
   await domain.groupCredentials.upsert("abc", {});
   expect(await domain.backupsCheckRecovery()).toEqual({});

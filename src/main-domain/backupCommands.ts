@@ -74,11 +74,11 @@ export async function backupsPreview(payload: BackupRef) {
 
 /** At the start: offers the last backup when everything is gone, or tells that only the sign-ins are. */
 export async function backupsCheckRecovery() {
-  const { dialogs, messages, tags, contacts, organizations } = await database.getDataStats();
   const connections = await groupManager.listConnections().catch(() => []);
+  if (connections.length > 0) return {};
+  const { dialogs, messages, tags, contacts, organizations } = await database.getDataStats();
   const names = await files.readDirectoryAsync(databasesFolder(files)).catch(() => []);
   const groupDbs = names.filter((name) => /^qel_[a-z0-9_.-]+\.db$/i.test(name)).length;
-  if (connections.length > 0) return {};
 
   const isEmpty = [dialogs, messages, tags, contacts, organizations].every((count) => count === 0);
   if (isEmpty && groupDbs === 0) {

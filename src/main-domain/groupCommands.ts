@@ -148,7 +148,7 @@ export async function removeGroup(shortName: string) {
 }
 
 export async function loginActive() {
-  const group = currentWindowGroup() ?? (await groupManager.getActiveId());
+  const group = await groupOfWindow();
   if (!group) return { user: null, group: null };
   // The active group may change before the client asks for it.
   return { user: await withWindowGroup(group, () => savrionClient.login()), group };
@@ -157,7 +157,7 @@ export async function loginActive() {
 export async function authStatus() {
   const [groups, cookie] = await Promise.all([
     groupManager.listConnections(),
-    savrionClient.activeSessionCookie(),
+    withWindowGroup(await groupOfWindow(), () => savrionClient.activeSessionCookie()),
   ]);
   const active = groups.find((group) => group.is_active);
   const cachedUser = active?.user_id_on_server
@@ -170,6 +170,11 @@ export async function authStatus() {
       }
     : null;
   return { groups, hasCookie: Boolean(cookie), cachedUser };
+}
+
+/** Null while no group is connected. */
+async function groupOfWindow() {
+  return currentWindowGroup() ?? (await groupManager.getActiveId());
 }
 
 function readGroupLink(link: string) {

@@ -16,6 +16,7 @@ import { DocumentDownloadStorage } from "../domain/services/documents/DocumentDo
 import { GroupCredentialsStore } from "../domain/services/groups/GroupCredentialsStore.ts";
 import { GroupManager } from "../domain/services/groups/GroupManager.ts";
 import { SavrionCredentials } from "../domain/services/groups/SavrionCredentials.ts";
+import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
 import { DesktopOcrService } from "../domain/services/ocr/DesktopOcrService.ts";
 import { PdfWriter } from "../domain/services/pdf/PdfWriter.ts";
@@ -64,7 +65,7 @@ export const database = new DatabaseService({
     prepareFolder: () => backupFolder.ensureBackupDirBeforeAutoBackup(),
     createBackup: () => backups.createDailyBackup(),
   }),
-  loadPreferences: () => preferences.load(),
+  isConnected: (shortName) => groupCredentials.has(shortName),
 });
 
 export const contactBook = new ContactBook({
@@ -114,7 +115,7 @@ export const backups = new BackupService({
   credentials: credentialsCompanion,
   credentialsMirror,
   preferences,
-  getDataStats: () => database.getDataStats(),
+  getDataStats: async () => withWindowGroup(await groupManager.getActiveId(), () => database.getDataStats()),
 });
 export const backupRestore = new BackupRestore({
   files,

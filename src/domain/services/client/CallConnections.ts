@@ -1,7 +1,7 @@
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { SavrionCredentials } from "../groups/SavrionCredentials.ts";
-import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
+import { currentWindowGroup, requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 
 /** Where one call goes, and with whose session. */
@@ -31,8 +31,7 @@ export class CallConnections {
 
   /** A group that is not connected gives a connection without an address, never that of another group. */
   async load() {
-    const windowGroup = currentWindowGroup();
-    return await this.#read(windowGroup ?? (await this.#stores.preferences.load()).activeGroupId);
+    return await this.#read(requireWindowGroup());
   }
 
   /** The same connection as it is stored now; the active group may be another one since. */
@@ -52,14 +51,14 @@ export class CallConnections {
     }
   }
 
-  /** The session cookie of the calling group, null without one; asks no server. */
+  /** The session cookie of the calling group, or without a group that of the first version; asks no server. */
   async activeSessionCookie() {
-    return (await this.load()).sessionCookie || null;
+    return (await this.#read(currentWindowGroup())).sessionCookie || null;
   }
 
   async hasGroupContext() {
-    const { baseUrl, group } = await this.load();
-    return Boolean(baseUrl && group);
+    const group = currentWindowGroup();
+    return group !== null && Boolean((await this.#read(group)).baseUrl);
   }
 
   async #read(recordName: string | null): Promise<CallConnection> {

@@ -148,27 +148,17 @@ test("a body that stands still ends with an error after the limit for one read",
 });
 
 test("each call goes to its own group, and to none when that is not connected", async () => {
-  const { service, savrionClient, savrionCredentials, preferences } = await startClient();
+  const { savrionClient } = await startClient();
   const firstTag = async () => (await savrionClient.getTags()).items[0]?.name;
   expect(await withWindowGroup("logistika", firstTag)).toBe("Маршруты");
   expect(await firstTag()).toBe("Договоры");
 
-  const missing = { name: "AuthError", status: undefined, message: "Missing baseUrl/group" };
-  await expect(withWindowGroup("removed", firstTag)).rejects.toMatchObject(missing);
-  expect(await withWindowGroup("removed", savrionClient.hasGroupContext)).toBe(false);
-  await preferences.save({ activeGroupId: "removed" });
-  await expect(firstTag()).rejects.toMatchObject(missing);
-
-  // Only without any group the connection of the first version is left.
-  await preferences.save({ activeGroupId: null });
-  await savrionCredentials.save({
-    baseUrl: `${service.origin}/`,
-    group: "logistika",
-    email: "anna@example.org",
-    password: "korvan-demo",
+  await expect(withWindowGroup("removed", firstTag)).rejects.toMatchObject({
+    name: "AuthError",
+    status: undefined,
+    message: "Missing baseUrl/group",
   });
-  expect(await firstTag()).toBe("Маршруты");
-  expect(await savrionClient.activeSessionCookie()).toMatch(/^korvan_session=/);
+  expect(await withWindowGroup("removed", savrionClient.hasGroupContext)).toBe(false);
 });
 
 test("a new session cookie replaces the stored one, also with a refusal", async () => {

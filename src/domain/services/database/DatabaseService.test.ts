@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync } from "node:fs";
+import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -29,7 +29,6 @@ function createService() {
   const secureStore = new SecureStore({ dataFolder: undefined, encryption: () => fakeEncryption() });
   const prepareFolder = vi.fn(async () => {});
   const createBackup = vi.fn(async () => ({ fileName: "qel_backup.db" }));
-  const loadPreferences = vi.fn(async () => ({ activeGroupId: null as string | null }));
   const files = new FileSystem({ dataFolder });
   const database = new DatabaseService({
     files,
@@ -37,34 +36,31 @@ function createService() {
     gate,
     legacyContactBook: new JsonToSqliteMigrator({ files }),
     dailyBackup: new DailyBackup({ secureStore, prepareFolder, createBackup }),
-    loadPreferences,
+    isConnected: async (shortName) => shortName !== "forgotten",
   });
-  return { folder, databases, database, secureStore, prepareFolder, createBackup, loadPreferences };
+  return { folder, databases, database, secureStore, prepareFolder, createBackup };
 }
 
 test.each([
-  { windowGroup: null, activeGroup: null, expected: "qel.db" },
-  { windowGroup: null, activeGroup: "xyz", expected: "qel_xyz.db" },
-  { windowGroup: null, activeGroup: "dunmara", expected: "qel.db" },
-  { windowGroup: "abc", activeGroup: "xyz", expected: "qel_abc.db" },
-  { windowGroup: "dunmara", activeGroup: "xyz", expected: "qel.db" },
-])(
-  "window of $windowGroup, active $activeGroup: $expected",
-  async ({ windowGroup, activeGroup, expected }) => {
-    const { database, loadPreferences } = createService();
-    loadPreferences.mockResolvedValue({ activeGroupId: activeGroup });
-    const db = await withWindowGroup(windowGroup, async () => {
-      await setTimeout(1);
-      return database.groupDb();
-    });
-    expect(db.name).toBe(expected);
-  },
-);
+  { group: "abc", expected: "qel_abc.db" },
+  { group: "dunmara", expected: "qel.db" },
+])("a call of $group works on $expected", async ({ group, expected }) => {
+  const { database } = createService();
+  const db = await withWindowGroup(group, async () => {
+    await setTimeout(1);
+    return database.groupDb();
+  });
+  expect(db.name).toBe(expected);
+});
 
-test("without readable preferences a call gets the shared database", async () => {
-  const { database, loadPreferences } = createService();
-  loadPreferences.mockRejectedValue(new Error("damaged"));
-  expect((await database.groupDb()).name).toBe("qel.db");
+test("without a connected group there is no database, and none is made", async () => {
+  const { database, folder } = createService();
+  for (const group of [null, "forgotten"]) {
+    const call = withWindowGroup(group, () => database.groupDb());
+    await expect(call).rejects.toMatchObject({ name: "AuthError", message: "Missing baseUrl/group" });
+  }
+  expect(await database.documentsCountByGroup(["forgotten", ""])).toEqual({ forgotten: 0, "": 0 });
+  expect(readdirSync(folder)).not.toContain("qel_forgotten.db");
 });
 
 test("the first calls for a group wait for its tables and share one database", async () => {

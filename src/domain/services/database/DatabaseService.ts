@@ -6,8 +6,9 @@ import type { JsonToSqliteMigrator } from "../../db/JsonToSqliteMigrator.ts";
 import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
 import { updateSchema } from "../../db/updateSchema.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { AuthError } from "../../utils/serviceErrors.ts";
 import { removeWorkingCopies } from "../backup/databaseFiles.ts";
-import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
+import { currentWindowGroup, requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { DailyBackup } from "./DailyBackup.ts";
 
 export type DataStats = Record<
@@ -21,7 +22,7 @@ type Needs = {
   gate: DatabaseGate;
   legacyContactBook: JsonToSqliteMigrator;
   dailyBackup: DailyBackup;
-  loadPreferences: () => Promise<{ activeGroupId: string | null }>;
+  isConnected: (shortName: string) => Promise<boolean>;
 };
 
 /** Leads every call to the database of its group, opened and brought up to date on first use. */
@@ -31,7 +32,7 @@ export class DatabaseService {
   readonly #gate: DatabaseGate;
   readonly #legacyContactBook: JsonToSqliteMigrator;
   readonly #dailyBackup: DailyBackup;
-  readonly #loadPreferences: Needs["loadPreferences"];
+  readonly #isConnected: Needs["isConnected"];
 
   #start: Promise<void> | null = null;
   #isStarted = false;
@@ -39,13 +40,13 @@ export class DatabaseService {
   /** A closed and reopened database is a new connection, so it is looked at again. */
   readonly #groupMigrations = new WeakMap<SQLiteDatabase, Promise<void>>();
 
-  constructor({ files, databases, gate, legacyContactBook, dailyBackup, loadPreferences }: Needs) {
+  constructor({ files, databases, gate, legacyContactBook, dailyBackup, isConnected }: Needs) {
     this.#files = files;
     this.#databases = databases;
     this.#gate = gate;
     this.#legacyContactBook = legacyContactBook;
     this.#dailyBackup = dailyBackup;
-    this.#loadPreferences = loadPreferences;
+    this.#isConnected = isConnected;
   }
 
   /** Starts the service once per process; a failed start is logged and not tried again. */
@@ -56,14 +57,17 @@ export class DatabaseService {
     await this.#start;
   }
 
-  /** The database of the group that the call belongs to: the one its window is pinned to, else the active one. */
+  /** The database of the group that the call belongs to. */
   async groupDb(): Promise<SQLiteDatabase> {
-    return this.groupDbByName(currentWindowGroup() ?? (await this.#activeGroup()));
+    return this.groupDbByName(requireWindowGroup());
   }
 
   /** Without a name, and for the default group, this is the shared database. */
   async groupDbByName(shortName: string | null | undefined): Promise<SQLiteDatabase> {
-    if (!shortName || sanitizeShortName(shortName) === DEFAULT_GROUP) return this.sharedDb();
+    if (!shortName) return this.sharedDb();
+    // What outlives its group must not make the deleted database anew.
+    if (!(await this.#isConnected(shortName))) throw new AuthError("Missing baseUrl/group");
+    if (sanitizeShortName(shortName) === DEFAULT_GROUP) return this.sharedDb();
     await this.init();
     const db = await this.#databases.openGroup(shortName);
     let migration = this.#groupMigrations.get(db);
@@ -101,7 +105,7 @@ export class DatabaseService {
     return Object.fromEntries(counts);
   }
 
-  /** Counts what is worth a backup; what cannot be counted is 0. */
+  /** Counts what is worth a backup, outside any group in the shared database; what cannot be counted is 0. */
   async getDataStats(): Promise<DataStats> {
     const stats = { organizations: 0, contacts: 0, phones: 0, dialogs: 0, messages: 0, tags: 0 };
     const count = async (openDb: Promise<SQLiteDatabase>, tables: (keyof DataStats)[]) => {
@@ -111,7 +115,7 @@ export class DatabaseService {
     await count(this.sharedDb(), ["organizations", "contacts", "phones"]).catch((error) => {
       console.warn("[DatabaseService.getDataStats] shared DB query failed:", errorMessage(error));
     });
-    await count(this.groupDb(), ["dialogs", "messages", "tags"]).catch((error) => {
+    await count(this.groupDbByName(currentWindowGroup()), ["dialogs", "messages", "tags"]).catch((error) => {
       console.warn("[DatabaseService.getDataStats] group DB query failed:", errorMessage(error));
     });
     return stats;
@@ -168,16 +172,6 @@ export class DatabaseService {
   async #openShared() {
     this.#shared = await this.#databases.openShared();
     await updateSchema(this.#shared, MIGRATIONS);
-  }
-
-  async #activeGroup() {
-    try {
-      return (await this.#loadPreferences()).activeGroupId;
-    } catch (error) {
-      const message = errorMessage(error);
-      console.warn("[DatabaseService] PreferencesService load failed, fallback to shared:", message);
-      return null;
-    }
   }
 }
 

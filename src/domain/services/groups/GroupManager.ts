@@ -64,13 +64,12 @@ export class GroupManager {
   async addConnection(connection: Partial<GroupConnection> & { short_name: string }) {
     const shortName = connection?.short_name;
     if (!shortName) throw new Error("short_name required");
-    const stored = await this.#inTurn(async () => {
-      const upserted = await this.#groupCredentials.upsert(shortName, connection);
+    return await this.#inTurn(async () => {
+      const stored = await this.#groupCredentials.upsert(shortName, connection);
       await this.#activate(shortName);
-      return upserted;
+      await this.#openDatabase(shortName, "will retry on next access");
+      return stored;
     });
-    await this.#openDatabase(shortName, "will retry on next access");
-    return stored;
   }
 
   /** Takes the group and its data off this computer. Of the others the first by name becomes active. */
@@ -86,6 +85,7 @@ export class GroupManager {
       const found = await this.#groupCredentials.get(shortName);
       if (!found) throw new Error(`Group "${shortName}" is not connected`);
       await this.#activate(shortName);
+      await this.#openDatabase(shortName, "will lazy-open on first access");
       return found;
     });
     if (connection.user_id_on_server == null && connection.password) {
@@ -95,7 +95,6 @@ export class GroupManager {
         console.warn(`[GroupManager] user_id backfill (${shortName}) failed:`, errorMessage(error));
       }
     }
-    await this.#openDatabase(shortName, "will lazy-open on first access");
   }
 
   /** Asks the servers once for the names of groups that were connected without one; answers how many changed. */
@@ -140,8 +139,7 @@ export class GroupManager {
     if (!(await this.#groupCredentials.has(shortName))) return;
     const wasActive = (await this.getActiveId()) === shortName;
     try {
-      await this.#databases.closeGroup(shortName);
-      await this.#databases.deleteGroupDb(shortName);
+      await this.#deleteDatabase(shortName);
     } catch (error) {
       console.warn(
         `[GroupManager] deleteGroupDb(${shortName}) failed, continuing with credentials wipe:`,
@@ -149,6 +147,8 @@ export class GroupManager {
       );
     }
     await this.#groupCredentials.delete(shortName);
+    // Until now the group was known, and work that still ran may have made its database anew.
+    await this.#deleteDatabase(shortName).catch(() => {});
     await this.#forgetFirstVersion(shortName);
     if (!wasActive) return;
     const [next] = await this.#groupCredentials.list();
@@ -191,7 +191,12 @@ export class GroupManager {
     }
   }
 
-  /** Without this a removed group would live on as the connection of calls without a group. */
+  async #deleteDatabase(shortName: string) {
+    await this.#databases.closeGroup(shortName);
+    await this.#databases.deleteGroupDb(shortName);
+  }
+
+  /** The password of a removed group must not stay behind in the record of the first version. */
   async #forgetFirstVersion(shortName: string) {
     const { group } = await this.#savrionCredentials.load();
     if (group !== shortName) return;
