@@ -1,5 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
 import { IconButton } from "./controls/IconButton.tsx";
+import { useDialogLayer } from "./DialogLayer.tsx";
 import { type ModalDrag, modalDragStyle } from "./useModalDrag.ts";
 import { useWindowKey } from "./useWindowKey.ts";
 import "./ModalFrame.css";
@@ -10,10 +12,13 @@ type Props = {
   children: ReactNode;
   /** The buttons at the bottom, the one that leads on last. */
   actions?: ReactNode;
+  /** Stands at the other end of their line: what went wrong, what is being done, a way to something else. */
+  aside?: ReactNode;
   /** Without it the frame has no cross, and neither Escape nor a click beside the box does anything. */
   onClose?: () => void;
   closeLabel?: string;
   closeOnEscape?: boolean;
+  /** Text that was typed in a form is never given up for a click beside the box. */
   closeOnBackdrop?: boolean;
   /** While set, nothing closes the frame. */
   busy?: boolean;
@@ -21,6 +26,8 @@ type Props = {
   layer?: "recovery" | "modal" | "upper";
   /** In page pixels; a narrower window narrows the box. */
   width?: number;
+  /** For content that gets taller or shorter: the box stands on its upper edge, and what the hand is on doesn't move. */
+  grows?: boolean;
   /** Makes the box a form: Enter in a field and the submit button among the actions call this. */
   onSubmit?: () => void;
   /** From `useModalDrag`: the box can be moved by its header. */
@@ -33,6 +40,8 @@ const LAYERS = {
   upper: "var(--layer-upper-modal)",
 };
 
+const WRITTEN_IN = "textarea, input:not([type=search], [type=checkbox], [type=radio])";
+
 const FOCUSABLE =
   "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex], [contenteditable=true]";
 
@@ -41,6 +50,7 @@ export function ModalFrame({
   title,
   children,
   actions,
+  aside,
   onClose,
   closeLabel = "Закрыть",
   closeOnEscape = true,
@@ -48,12 +58,15 @@ export function ModalFrame({
   busy = false,
   layer = "modal",
   width = 440,
+  grows = false,
   onSubmit,
   drag,
 }: Props) {
   const ownRef = useRef<HTMLDivElement>(null);
   const boxRef = drag?.ref ?? ownRef;
+  const layerElement = useDialogLayer();
   const pressBeganOnOverlay = useRef(false);
+  const typedFields = useRef(new Set<HTMLInputElement>());
   const lastFocused = useRef<HTMLElement>(null);
   const [focusedBefore] = useState(() => document.activeElement);
 
@@ -88,11 +101,16 @@ export function ModalFrame({
   const content = (
     <>
       <div className="modal-body">{children}</div>
-      {actions && <footer className="modal-actions">{actions}</footer>}
+      {(actions || aside) && (
+        <footer className="modal-actions">
+          {aside && <div className="modal-aside">{aside}</div>}
+          {actions}
+        </footer>
+      )}
     </>
   );
 
-  return (
+  return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape and the cross do the same for the keyboard
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above
     <div
@@ -105,12 +123,13 @@ export function ModalFrame({
         // What lies under the dialog in the component tree must not take its clicks for its own.
         event.stopPropagation();
         const isBeside = event.target === event.currentTarget && pressBeganOnOverlay.current;
-        if (isBeside && closeOnBackdrop && !busy) onClose?.();
+        const holdsText = [...typedFields.current].some((field) => field.isConnected && field.value);
+        if (isBeside && closeOnBackdrop && !busy && !holdsText) onClose?.();
       }}
     >
       <div
         ref={boxRef}
-        className="modal"
+        className={grows ? "modal grows" : "modal"}
         role="dialog"
         aria-modal="true"
         aria-label={title}
@@ -118,6 +137,11 @@ export function ModalFrame({
         style={modalDragStyle(drag?.offset ?? null, { width })}
         onFocus={(event) => {
           lastFocused.current = event.target;
+        }}
+        onInput={({ target }) => {
+          if (target instanceof HTMLElement && target.matches(WRITTEN_IN)) {
+            typedFields.current.add(target as HTMLInputElement);
+          }
         }}
         onKeyDown={keepFocusInside}
       >
@@ -133,6 +157,8 @@ export function ModalFrame({
             className="modal-form"
             onSubmit={(event) => {
               event.preventDefault();
+              // The dialog may have been opened from within another form.
+              event.stopPropagation();
               onSubmit();
             }}
           >
@@ -142,7 +168,8 @@ export function ModalFrame({
           content
         )}
       </div>
-    </div>
+    </div>,
+    layerElement,
   );
 }
 

@@ -1,11 +1,10 @@
 import { cloneElement, type ReactElement, useEffect, useId, useRef, useState } from "react";
 import { createPortal } from "react-dom";
-import { pageSize, toPagePixels } from "./pagePixels.ts";
 import "./Tip.css";
 
 type Props = {
   text: string;
-  /** Puts the bubble above the control. */
+  /** Puts the bubble above the control while there is room. */
   above?: boolean;
   /** Shows the tip also while the control is disabled. */
   onDisabled?: boolean;
@@ -14,52 +13,46 @@ type Props = {
 };
 
 const REST_MS = 400;
-const MAX_WIDTH = 280;
-const MARGIN = 8;
 
 /** Explains a control in a bubble once the pointer, or the keyboard's focus, has rested on it. */
 export function Tip({ text, above = false, onDisabled = false, children }: Props) {
   const id = useId();
-  const host = useRef<HTMLSpanElement>(null);
+  const anchor = `--tip-${id}`;
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const [place, setPlace] = useState<{ left: number; top: number } | null>(null);
+  const [isShown, setIsShown] = useState(false);
   useEffect(() => () => clearTimeout(timer.current), []);
 
   function showSoon() {
     clearTimeout(timer.current);
     if (children.props.disabled && !onDisabled) return;
-    timer.current = setTimeout(() => {
-      const control = host.current?.getBoundingClientRect();
-      if (!control) return;
-      const center = toPagePixels(control.left + control.width / 2);
-      const half = MAX_WIDTH / 2 + MARGIN;
-      setPlace({
-        left: Math.max(half, Math.min(center, pageSize().width - half)),
-        top: above ? toPagePixels(control.top) - MARGIN : toPagePixels(control.bottom) + MARGIN,
-      });
-    }, REST_MS);
+    timer.current = setTimeout(() => setIsShown(true), REST_MS);
   }
 
   function hide() {
     clearTimeout(timer.current);
-    setPlace(null);
+    setIsShown(false);
   }
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only listens for the control inside, which may be disabled
     <span
-      ref={host}
       className="tip-host"
+      style={{ anchorName: anchor }}
       onPointerEnter={showSoon}
       onPointerLeave={hide}
       onPointerDown={hide}
       onFocus={(event) => event.target.matches(":focus-visible") && showSoon()}
       onBlur={hide}
     >
-      {cloneElement(children, { "aria-describedby": place ? id : undefined })}
-      {place &&
+      {cloneElement(children, { "aria-describedby": isShown ? id : undefined })}
+      {isShown &&
         createPortal(
-          <span id={id} role="tooltip" className={above ? "tip above" : "tip"} style={place}>
+          <span
+            id={id}
+            role="tooltip"
+            className={above ? "tip above" : "tip"}
+            style={{ positionAnchor: anchor }}
+          >
             {text}
           </span>,
           document.body,

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { DialogLayer } from "../kit/DialogLayer.tsx";
 import { TabShown } from "../kit/TabShown.ts";
 import { paneKey, type TabsState } from "../tabs/model.ts";
 import { TabReportProvider } from "../tabs/TabReport.tsx";
@@ -53,9 +54,11 @@ export function TabPanes({
       {tabs.map((tab) => (
         <div key={paneKey(tab, groupSwitches)} className="pane" tabIndex={-1} hidden={tab.id !== activeTabId}>
           <TabShown value={tab.id === activeTabId}>
-            <TabReportProvider tabId={tab.id} report={tabNews.reportEntity} reportTitle={tabNews.reportTitle}>
-              <ViewRouter tab={tab} context={context} />
-            </TabReportProvider>
+            <DialogLayer>
+              <TabReportProvider tabId={tab.id} report={tabNews.reportEntity} reportTitle={tabNews.reportTitle}>
+                <ViewRouter tab={tab} context={context} />
+              </TabReportProvider>
+            </DialogLayer>
           </TabShown>
         </div>
       ))}

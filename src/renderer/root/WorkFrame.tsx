@@ -1,4 +1,5 @@
 import { useMemo, useState } from "react";
+import { DialogLayer } from "../kit/DialogLayer.tsx";
 import type { useUnreadCount } from "../push/useUnreadCount.ts";
 import type { Controllers } from "./createControllers.ts";
 import { type OpenModal, RootModals } from "./RootModals.tsx";
@@ -55,15 +56,17 @@ export function WorkFrame({ controllers, workspace, appearance, unread, hidden }
     <div className="work-frame" hidden={hidden}>
       <WindowTabBar controllers={controllers} workspace={workspace} />
       <TabPanes {...{ tabs, groupSwitches, isSwitching, context, tabNews }} />
-      <RootModals
-        controllers={controllers}
-        workspace={workspace}
-        openModal={openModal}
-        onClose={() => {
-          if (openModal === "notifications") unread.readCount();
-          setOpenModal(null);
-        }}
-      />
+      <DialogLayer>
+        <RootModals
+          controllers={controllers}
+          workspace={workspace}
+          openModal={openModal}
+          onClose={() => {
+            if (openModal === "notifications") unread.readCount();
+            setOpenModal(null);
+          }}
+        />
+      </DialogLayer>
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import type { ComponentProps } from "react";
 import { Icon, type IconName } from "../Icon.tsx";
+import { AT_WORK } from "./atWork.ts";
 import "./Button.css";
 
 type Props = Omit<ComponentProps<"button">, "className"> & {
@@ -7,7 +8,7 @@ type Props = Omit<ComponentProps<"button">, "className"> & {
   small?: boolean;
   icon?: IconName;
   iconSize?: number;
-  /** Disables the button and shows that its work is running. */
+  /** Its work is running: the button says so and takes no further press. */
   busy?: boolean;
   /** What the button says while busy; without it, its label followed by "…". */
   busyLabel?: string | null;
@@ -20,7 +21,6 @@ export function Button({
   iconSize = 14,
   busy = false,
   busyLabel,
-  disabled,
   children,
   ...rest
 }: Props) {
@@ -28,9 +28,8 @@ export function Button({
     <button
       type="button"
       className={`button ${tone}${small ? " small" : ""}`}
-      disabled={disabled || busy}
-      aria-busy={busy || undefined}
       {...rest}
+      {...(busy && AT_WORK)}
     >
       {busy ? (
         <Icon name="loaderCircle" size={14} className="spin" />

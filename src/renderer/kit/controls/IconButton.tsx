@@ -1,5 +1,6 @@
 import type { ComponentProps } from "react";
 import { Icon, type IconName } from "../Icon.tsx";
+import { AT_WORK } from "./atWork.ts";
 import "./Button.css";
 
 type Props = Omit<ComponentProps<"button">, "className" | "children"> & {
@@ -9,12 +10,25 @@ type Props = Omit<ComponentProps<"button">, "className" | "children"> & {
   size?: number;
   /** The icon turns while this is set. */
   spinning?: boolean;
+  /** Its work is running: the button shows it and takes no further press. */
+  busy?: boolean;
 };
 
-export function IconButton({ icon, label, size = 15, spinning = false, ...rest }: Props) {
+export function IconButton({ icon, label, size = 15, spinning = false, busy = false, ...rest }: Props) {
   return (
-    <button type="button" className="icon-button" aria-label={label} title={label} {...rest}>
-      <Icon name={icon} size={size} className={spinning ? "spin" : undefined} />
+    <button
+      type="button"
+      className="icon-button"
+      aria-label={label}
+      title={label}
+      {...rest}
+      {...(busy && AT_WORK)}
+    >
+      <Icon
+        name={busy ? "loaderCircle" : icon}
+        size={size}
+        className={spinning || busy ? "spin" : undefined}
+      />
     </button>
   );
 }
