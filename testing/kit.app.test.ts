@@ -58,6 +58,48 @@ test("a press that begins inside a dialog and ends beside it does not close it",
   expect(await dialog(page).count()).toBe(0);
 });
 
+test("text that was typed in a form is not given up for a click beside it", async () => {
+  const page = await openKit("open=long");
+  const name = dialog(page).getByLabel("Название *");
+  await name.fill("Планёрка");
+  await page.mouse.click(20, 400);
+  expect(await name.inputValue()).toBe("Планёрка");
+  await name.fill("");
+  await dialog(page).getByRole("searchbox").fill("Анна");
+  await page.mouse.click(20, 400);
+  expect(await dialog(page).count()).toBe(0);
+});
+
+test("a form at work keeps the focus on its button and is sent once", async () => {
+  const page = await openKit("open=long");
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(60_000);
+  await dialog(page).getByRole("button", { name: "Создать" }).press("Enter");
+  const atWork = dialog(page).getByRole("button", { name: "Создаём…" });
+  await atWork.waitFor();
+  expect(await atWork.evaluate((button) => button === document.activeElement)).toBe(true);
+
+  const sent = await page.evaluateHandle(() => {
+    const forms: (EventTarget | null)[] = [];
+    document.addEventListener("submit", (event) => forms.push(event.target), { capture: true });
+    return forms;
+  });
+  await atWork.press("Enter");
+  await dialog(page).getByLabel("Название *").press("Enter");
+  expect(await sent.evaluate((forms) => forms.length)).toBe(0);
+});
+
+test("the whole of a long form can be used in the smallest window", async () => {
+  const page = await openKit("size=lg&open=long");
+  await page.setViewportSize({ width: 680, height: 500 });
+  const box = await boxOf(dialog(page));
+  expect(Math.min(box.x, box.y, 680 - box.right, 500 - box.bottom)).toBeGreaterThan(0);
+  const more = dialog(page).getByRole("button", { name: "Ещё — теги" });
+  await more.click();
+  await dialog(page).getByRole("checkbox", { name: "Претензии" }).check();
+  expect(await boxOf(dialog(page))).toEqual(box);
+});
+
 test("a busy question stays until its cross is used", async () => {
   const page = await openKit("open=busy");
   await page.keyboard.press("Escape");
@@ -145,10 +187,60 @@ test("tabs are one stop for the Tab key, and the arrows lead around", async () =
   expect(await tabs.evaluate((list) => list.contains(document.activeElement))).toBe(false);
 });
 
-test("a disabled control explains itself", async () => {
+test("a disabled control explains itself, above it or, where there is no room, below", async () => {
   const page = await openKit("size=lg");
-  await page.getByRole("button", { name: "Недоступна, но объяснена" }).hover({ force: true });
-  await page.getByRole("tooltip", { name: /Сначала подключите группу/ }).waitFor();
+  const control = page.getByRole("button", { name: "Недоступна, но объяснена" });
+  const tip = page.getByRole("tooltip", { name: /Сначала подключите группу/ });
+  await control.hover({ force: true });
+  await tip.waitFor();
+  expect((await boxOf(tip)).bottom).toBeLessThan((await boxOf(control)).y);
+
+  await page.mouse.move(0, 0);
+  await control.evaluate((button) => button.scrollIntoView({ block: "start" }));
+  await control.hover({ force: true });
+  await tip.waitFor();
+  expect((await boxOf(tip)).y).toBeGreaterThan((await boxOf(control)).bottom);
+});
+
+test("a divider follows the pointer, and its place is kept until a double click", async () => {
+  const page = await openKit("size=lg");
+  const divider = page.getByRole("separator", { name: "Изменить ширину списка диалогов" });
+  await divider.scrollIntoViewIfNeeded();
+  const rest = await boxOf(divider);
+  const drag = async (distance: number) => {
+    await page.mouse.move(rest.centerX, rest.y + 20);
+    await page.mouse.down();
+    await page.mouse.move(rest.centerX + distance, rest.y + 20, { steps: 3 });
+    await page.mouse.up();
+  };
+  await drag(80);
+  // The rounding of the scaled page.
+  expect(Math.abs((await boxOf(divider)).x - rest.x - 80)).toBeLessThan(2);
+  const width = await divider.getAttribute("aria-valuenow");
+  await page.reload();
+  expect(await divider.getAttribute("aria-valuenow")).toBe(width);
+  await divider.dblclick();
+  expect(await divider.getAttribute("aria-valuenow")).toBe("320");
+  await divider.press("ArrowLeft");
+  await page.reload();
+  expect(await divider.getAttribute("aria-valuenow")).toBe("304");
+});
+
+test("sheets are put in order by hand and by keyboard", async () => {
+  const page = await openKit("size=lg");
+  const sheets = page.getByRole("region", { name: "Листы" }).getByRole("listitem");
+  const files = async () =>
+    (await sheets.allTextContents()).map((text) => /Договор|scan|IMG|Накладная/.exec(text)?.[0]).slice(0, 4);
+  await sheets.nth(0).dragTo(sheets.nth(2));
+  expect(await files()).toEqual(["scan", "IMG", "Договор", "Накладная"]);
+
+  const later = sheets.nth(1).getByRole("button", { name: "Позже" });
+  await later.press("Enter");
+  await page.keyboard.press("Enter");
+  expect(await files()).toEqual(["scan", "Договор", "Накладная", "IMG"]);
+  // It can't go any further, so the sheet itself has the focus.
+  const last = sheets.nth(3).getByRole("button", { name: "Страница 4" });
+  expect(await last.evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
 test("a tab is dragged along the bar, out of it, or not at all", async () => {

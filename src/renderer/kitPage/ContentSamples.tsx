@@ -11,7 +11,7 @@ import { Fact, Facts } from "../kit/Facts.tsx";
 import { MarkdownBlocks } from "../kit/MarkdownBlocks.tsx";
 import { RoleBadge } from "../kit/RoleBadge.tsx";
 import { SettingsSection } from "../kit/SettingsSection.tsx";
-import { avatarColor } from "../lib/avatarColor.ts";
+import { avatarColor } from "../lib/avatar.ts";
 import { parseMarkdownBlocks } from "../lib/markdown.ts";
 import { Sample } from "./Sample.tsx";
 

@@ -1,10 +1,12 @@
 import { useState } from "react";
 import { Button } from "../kit/controls/Button.tsx";
+import { Candidates } from "../kit/controls/Candidates.tsx";
 import { Checkbox } from "../kit/controls/Checkbox.tsx";
+import { Checklist } from "../kit/controls/Checklist.tsx";
 import { Chip } from "../kit/controls/Chip.tsx";
 import { Field, Select, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
-import { RadioCard } from "../kit/controls/RadioCard.tsx";
+import { RadioCards } from "../kit/controls/RadioCards.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { Token } from "../kit/controls/Token.tsx";
@@ -139,6 +141,17 @@ export function Fields() {
   );
 }
 
+const THEMES = [
+  { value: "light", label: "Светлая", hint: "индиго на светлом фоне" },
+  { value: "dark", label: "Тёмная", hint: "глубокий индиго-ночью" },
+  { value: "none", label: "Недоступная", hint: "для примера", disabled: true },
+];
+
+const PEOPLE = [
+  { id: 1, name: "Анна Иванова", email: "anna@example.org" },
+  { id: 2, name: "Алина Громова", email: "a.gromova@example.org" },
+];
+
 const OWNERS = [
   { value: "all", label: "Все" },
   { value: "mine", label: "Мои" },
@@ -159,29 +172,20 @@ export function Choices() {
   const [isPinned, setIsPinned] = useState(true);
   return (
     <Sample title="Выбор">
-      <div className="kit-row" role="radiogroup" aria-label="Оформление">
-        <RadioCard
-          name="theme"
-          label="Светлая"
-          hint="индиго на светлом фоне"
-          selected={theme === "light"}
-          onSelect={() => setTheme("light")}
-        />
-        <RadioCard
-          name="theme"
-          label="Тёмная"
-          hint="глубокий индиго-ночью"
-          selected={theme === "dark"}
-          onSelect={() => setTheme("dark")}
-        />
-        <RadioCard
-          name="theme"
-          label="Недоступная"
-          hint="для примера"
-          selected={false}
-          disabled
-          onSelect={() => {}}
-        />
+      <RadioCards label="Оформление" options={THEMES} value={theme} onChange={setTheme} />
+      <div className="kit-columns">
+        <Checklist label="Родительские теги">
+          <Checkbox checked hint="Подписанные договоры и приложения к ним" onChange={() => {}}>
+            Договоры
+          </Checkbox>
+          <Checkbox checked={false} onChange={() => {}}>
+            Отчёты
+          </Checkbox>
+          <Checkbox checked={false} hint="Графики, накладные, акты приёмки" onChange={() => {}}>
+            Поставка
+          </Checkbox>
+        </Checklist>
+        <Candidates tall people={PEOPLE} isAdded={({ id }) => id === 1} onAdd={() => {}} />
       </div>
       <div className="kit-row">
         {[1, 5, 10, 30].map((choice) => (

@@ -10,6 +10,7 @@ import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { PasswordField } from "../kit/PasswordField.tsx";
 import { useModalDrag } from "../kit/useModalDrag.ts";
 import { useOpenInNewTab } from "../kit/useOpenInNewTab.tsx";
+import { LongForm } from "./LongForm.tsx";
 import { Sample } from "./Sample.tsx";
 
 export function Dialogs() {
@@ -20,6 +21,7 @@ export function Dialogs() {
     <Sample title="Окна и меню">
       <div className="kit-row">
         <Button onClick={() => setOpen("form")}>Форма</Button>
+        <Button onClick={() => setOpen("long")}>Много полей</Button>
         <Button onClick={() => setOpen("confirm")}>Вопрос</Button>
         <Button onClick={() => setOpen("busy")}>Вопрос за работой</Button>
         <Button onClick={() => setOpen("already-open")}>Уже открыто</Button>
@@ -36,6 +38,7 @@ export function Dialogs() {
       </div>
       {menuNode}
       {open === "form" && <MovableForm onClose={close} />}
+      {open === "long" && <LongForm onClose={close} />}
       {(open === "confirm" || open === "busy") && (
         <ConfirmDialog
           title="Удалить копию?"

@@ -6,6 +6,7 @@ import { SettingsSections, Words } from "./ContentSamples.tsx";
 import { Buttons, Choices, Fields } from "./ControlSamples.tsx";
 import { Dialogs } from "./DialogSamples.tsx";
 import { LoadStates, LongList, SectionedList } from "./ListSamples.tsx";
+import { Composers, Pages, Sheets } from "./PageSamples.tsx";
 import { TabBarSample } from "./TabBarSample.tsx";
 import { Work } from "./WorkSamples.tsx";
 import "./KitPage.css";
@@ -50,6 +51,9 @@ export function KitPage() {
         <SectionedList />
         <LoadStates />
         <SettingsSections />
+        <Pages />
+        <Sheets />
+        <Composers />
         <Dialogs />
         <Brand />
         <Icons />

@@ -1,7 +1,9 @@
 import { Badge } from "../kit/controls/Badge.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { FileQueue, FileRow } from "../kit/controls/FileRow.tsx";
+import { IconButton } from "../kit/controls/IconButton.tsx";
 import { LineNote } from "../kit/controls/LineNote.tsx";
+import { Package } from "../kit/controls/Package.tsx";
 import { PlayerBar } from "../kit/controls/PlayerBar.tsx";
 import { ProgressBar } from "../kit/controls/ProgressBar.tsx";
 import { SyncLine } from "../kit/controls/SyncLine.tsx";
@@ -43,6 +45,18 @@ export function Work() {
       </LineNote>
       <ProgressBar label="Загрузка обновления" value={0.62} />
       <ProgressBar label="Проверяем вход" value={null} />
+      <Package
+        title="Живые голоса (Светлана, Мария, Марина)"
+        note="Не установлен · ≈330 МБ"
+        progress={0.42}
+        status="Скачиваем: 42% · 139 МБ из 330 МБ (файл 3/7)"
+      >
+        <Button>Отменить</Button>
+      </Package>
+      <Package icon="arrowDown" title="Доступна 0.2.3 (сборка 134)" note="У вас 0.2.3 (сборка 133)">
+        <Button tone="accent">Обновить</Button>
+        <IconButton icon="x" label="Скрыть" />
+      </Package>
       <WaveLine>Глава 2 из 3</WaveLine>
       <div className="kit-row">
         <VoiceChip seconds={72} />

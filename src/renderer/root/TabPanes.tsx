@@ -55,7 +55,11 @@ export function TabPanes({
         <div key={paneKey(tab, groupSwitches)} className="pane" tabIndex={-1} hidden={tab.id !== activeTabId}>
           <TabShown value={tab.id === activeTabId}>
             <DialogLayer>
-              <TabReportProvider tabId={tab.id} report={tabNews.reportEntity} reportTitle={tabNews.reportTitle}>
+              <TabReportProvider
+                tabId={tab.id}
+                report={tabNews.reportEntity}
+                reportTitle={tabNews.reportTitle}
+              >
                 <ViewRouter tab={tab} context={context} />
               </TabReportProvider>
             </DialogLayer>

@@ -1,7 +1,6 @@
-import { useId } from "react";
 import type { TextSize, Theme } from "../../main-domain/applicationCommands.ts";
 import { Button } from "../kit/controls/Button.tsx";
-import { RadioCard } from "../kit/controls/RadioCard.tsx";
+import { RadioCards } from "../kit/controls/RadioCards.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { SettingsSection } from "../kit/SettingsSection.tsx";
 import { PushSettingsSection, UpdateSettingsSection, VoiceSettingsSection } from "../screens.tsx";
@@ -27,15 +26,15 @@ type Props = {
 };
 
 const THEME_CHOICES = [
-  { key: "light", label: "Светлая", hint: "индиго на светлом фоне" },
-  { key: "dark", label: "Тёмная", hint: "глубокий индиго-ночью" },
-  { key: "system", label: "Как в системе", hint: "следовать настройкам компьютера" },
+  { value: "light", label: "Светлая", hint: "индиго на светлом фоне" },
+  { value: "dark", label: "Тёмная", hint: "глубокий индиго-ночью" },
+  { value: "system", label: "Как в системе", hint: "следовать настройкам компьютера" },
 ] as const;
 
 const TEXT_SIZE_CHOICES = [
-  { key: "sm", label: "Мелкий" },
-  { key: "md", label: "Обычный" },
-  { key: "lg", label: "Крупный" },
+  { value: "sm", label: "Мелкий" },
+  { value: "md", label: "Обычный" },
+  { value: "lg", label: "Крупный" },
 ] as const;
 
 export function SettingsModal({
@@ -57,13 +56,17 @@ export function SettingsModal({
       actions={<Button onClick={onClose}>Закрыть</Button>}
     >
       <div className="settings">
-        <Choice label="Оформление" choices={THEME_CHOICES} chosen={theme} onChoose={onSetTheme} />
-        <Choice
-          label="Размер текста"
-          choices={TEXT_SIZE_CHOICES}
-          chosen={textSize}
-          onChoose={onSetTextSize}
-        />
+        <SettingsSection label="Оформление">
+          <RadioCards label="Оформление" options={THEME_CHOICES} value={theme} onChange={onSetTheme} />
+        </SettingsSection>
+        <SettingsSection label="Размер текста">
+          <RadioCards
+            label="Размер текста"
+            options={TEXT_SIZE_CHOICES}
+            value={textSize}
+            onChange={onSetTextSize}
+          />
+        </SettingsSection>
         <PushSettingsSection activeGroup={activeGroup} />
         <VoiceSettingsSection />
         <BackupsSection />
@@ -96,33 +99,5 @@ export function SettingsModal({
         )}
       </div>
     </ModalFrame>
-  );
-}
-
-type ChoiceProps<Key> = {
-  label: string;
-  choices: readonly { key: Key; label: string; hint?: string }[];
-  chosen: Key;
-  onChoose: (key: Key) => void;
-};
-
-function Choice<Key extends string>({ label, choices, chosen, onChoose }: ChoiceProps<Key>) {
-  // Every hub of the window can have its settings open, and each needs radio buttons of its own.
-  const name = useId();
-  return (
-    <SettingsSection label={label}>
-      <div className="settings-choice" role="radiogroup" aria-label={label}>
-        {choices.map(({ key, label, hint }) => (
-          <RadioCard
-            key={key}
-            name={name}
-            label={label}
-            hint={hint}
-            selected={key === chosen}
-            onSelect={() => onChoose(key)}
-          />
-        ))}
-      </div>
-    </SettingsSection>
   );
 }

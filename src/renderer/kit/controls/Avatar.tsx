@@ -1,4 +1,4 @@
-import { avatarColor } from "../../lib/avatarColor.ts";
+import { avatarColor } from "../../lib/avatar.ts";
 import "./Avatar.css";
 
 type Props = {

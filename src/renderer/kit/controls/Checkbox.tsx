@@ -9,10 +9,12 @@ type Props = {
   onChange: (checked: boolean) => void;
   /** The accessible name of a box without words beside it. */
   label?: string;
+  /** Says what the choice means. */
+  hint?: string | null;
   children?: ReactNode;
 };
 
-export function Checkbox({ checked, partial = false, disabled, onChange, label, children }: Props) {
+export function Checkbox({ checked, partial = false, disabled, onChange, label, hint, children }: Props) {
   return (
     <label className="checkbox">
       <input
@@ -30,6 +32,11 @@ export function Checkbox({ checked, partial = false, disabled, onChange, label, 
         }}
       />
       {children}
+      {hint && (
+        <span className="checkbox-hint note ellipsis" title={hint}>
+          {hint}
+        </span>
+      )}
     </label>
   );
 }

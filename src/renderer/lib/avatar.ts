@@ -10,3 +10,10 @@ export function avatarColor(text: string | null | undefined) {
   }
   return ConferenceAvatarColors[hash % ConferenceAvatarColors.length];
 }
+
+/** "АИ" for «Анна Иванова», "AP" for a.petrov@example.org. */
+export function avatarInitials({ name, email }: { name?: string | null; email?: string | null }) {
+  const words = (name || email || "").split(/[\s@._-]+/).filter(Boolean);
+  const letters = words.slice(0, 2).map(([first = ""]) => first.toUpperCase());
+  return letters.join("") || "?";
+}

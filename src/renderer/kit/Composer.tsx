@@ -1,0 +1,94 @@
+import type { KeyboardEvent, ReactNode, Ref } from "react";
+import { Icon } from "./Icon.tsx";
+import "./Composer.css";
+
+type Props = {
+  text: string;
+  onText: (text: string) => void;
+  placeholder: string;
+  /** The send button, and Enter without Shift. */
+  onSend: () => void;
+  sendLabel?: string;
+  sendTitle?: string;
+  sendIcon?: "arrowUp" | "check";
+  disabled?: boolean;
+  autoFocus?: boolean;
+  /** The field grows with its text from so many lines … */
+  rows?: number;
+  /** … to this height, in page pixels; then the text scrolls. */
+  maxHeight?: number;
+  onKeyDown?: (event: KeyboardEvent) => void;
+  fieldRef?: Ref<HTMLTextAreaElement>;
+  /** Between the field and the send button: dictation. */
+  tools?: ReactNode;
+  /** How to answer: `ComposerLine`s, and `ComposerMore` around those that were opened. */
+  above?: ReactNode;
+  below?: ReactNode;
+};
+
+/** A question, and how it is to be answered, in one frame. */
+export function Composer({
+  text,
+  onText,
+  placeholder,
+  onSend,
+  sendLabel = "Отправить",
+  sendTitle = sendLabel,
+  sendIcon = "arrowUp",
+  disabled = false,
+  autoFocus,
+  rows = 2,
+  maxHeight = 202,
+  onKeyDown,
+  fieldRef,
+  tools,
+  above,
+  below,
+}: Props) {
+  return (
+    <div className="composer">
+      {above}
+      <div className="composer-question">
+        <textarea
+          ref={fieldRef}
+          style={{ minHeight: `calc(${rows * 1.5}em + 12px)`, maxHeight }}
+          aria-label={placeholder}
+          placeholder={placeholder}
+          value={text}
+          disabled={disabled}
+          // biome-ignore lint/a11y/noAutofocus: the screen says whether people come here to write
+          autoFocus={autoFocus}
+          onChange={(event) => onText(event.target.value)}
+          onKeyDown={(event) => {
+            onKeyDown?.(event);
+            // While a character is put together from several keys, Enter only ends that.
+            if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+            event.preventDefault();
+            onSend();
+          }}
+        />
+        {tools}
+        <button
+          type="button"
+          className="composer-send"
+          aria-label={sendLabel}
+          title={sendTitle}
+          disabled={disabled || !text.trim()}
+          onClick={onSend}
+        >
+          <Icon name={sendIcon} size={17} />
+        </button>
+      </div>
+      {below}
+    </div>
+  );
+}
+
+/** Options side by side; `apart` when each is a word with a field of its own. */
+export function ComposerLine({ apart = false, children }: { apart?: boolean; children: ReactNode }) {
+  return <div className={apart ? "composer-line apart" : "composer-line"}>{children}</div>;
+}
+
+export function ComposerMore({ children }: { children: ReactNode }) {
+  return <div className="composer-more">{children}</div>;
+}

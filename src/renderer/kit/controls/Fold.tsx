@@ -1,0 +1,15 @@
+import type { ReactNode } from "react";
+import { Icon } from "../Icon.tsx";
+import "./Fold.css";
+
+type Props = { open: boolean; onToggle: (open: boolean) => void; title?: string; children: ReactNode };
+
+/** Opens more of the same form in place; what it opens stands right after it. */
+export function Fold({ open, onToggle, title, children }: Props) {
+  return (
+    <button type="button" className="fold" aria-expanded={open} title={title} onClick={() => onToggle(!open)}>
+      <Icon name={open ? "chevronUp" : "chevronDown"} size={14} />
+      <span className="ellipsis">{children}</span>
+    </button>
+  );
+}

@@ -1,0 +1,43 @@
+import { useId } from "react";
+import { useFieldGroup } from "./Field.tsx";
+import { RadioCard } from "./RadioCard.tsx";
+import "./RadioCards.css";
+
+type Props<Value> = {
+  options: readonly { value: Value; label: string; hint?: string; disabled?: boolean }[];
+  value: Value | null;
+  onChange: (value: Value) => void;
+  /** The accessible name outside a `Field`. */
+  label?: string;
+  /** In one frame, one under the other: for choices that need a sentence each. */
+  stacked?: boolean;
+};
+
+/** A choice whose options explain themselves. */
+export function RadioCards<Value extends string | number>({
+  options,
+  value,
+  onChange,
+  label,
+  stacked = false,
+}: Props<Value>) {
+  // The same choice may be open in several tabs of the window, and each needs radio buttons of its own.
+  const name = useId();
+  return (
+    <div
+      className={stacked ? "radio-cards stacked" : "radio-cards"}
+      role="radiogroup"
+      {...useFieldGroup(label)}
+    >
+      {options.map(({ value: choice, ...card }) => (
+        <RadioCard
+          key={choice}
+          name={name}
+          {...card}
+          selected={choice === value}
+          onSelect={() => onChange(choice)}
+        />
+      ))}
+    </div>
+  );
+}
