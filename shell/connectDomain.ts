@@ -24,10 +24,10 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   registerDomainCalls(shell, windows, dispatch);
 
   setChatEventSink(createChatEventSink(shell, windows));
-  setVoiceEventSink((event) => windows.mainWindow?.send(CHANNELS.voiceEvent, event));
+  setVoiceEventSink((event) => windows.mainWindow?.page.send(CHANNELS.voiceEvent, event));
   setShortcutsTransport(createShortcutsBridge(shell));
   setFullScreenSwitch((pageId, on) => {
-    const window = shell.windows().find((other) => other.pageId === pageId);
+    const window = shell.windows().find((other) => other.page.id === pageId);
     window?.setFullScreen(on);
     return window?.isFullScreen() ?? false;
   });

@@ -20,8 +20,8 @@ export function createChatEventSink(shell: DesktopShell, windows: WindowRegistry
     if (isLogged(event)) diagFileLog("chat", `${event.kind} ${brief(event.payload)}`);
     const group = currentWindowGroup();
     for (const window of shell.windows()) {
-      const shown = windows.groupOf(window.pageId);
-      if (!group || !shown || group === shown) window.send(CHANNELS.chatEvent, event);
+      const shown = windows.groupOf(window.page.id);
+      if (!group || !shown || group === shown) window.page.send(CHANNELS.chatEvent, event);
     }
   };
 }

@@ -36,10 +36,10 @@ test("windows of two groups call at the same time and nothing crosses", async ()
   const alpha = open("alpha");
   const beta = open("beta");
   const main = open();
-  windows.windowActiveGroups.set(main.pageId, "beta");
+  windows.windowActiveGroups.set(main.page.id, "beta");
 
   const calls = Array.from({ length: 20 }, (_, index) => (index % 2 ? alpha : beta));
-  await Promise.all(calls.map(({ pageId }) => shell.invoke("domain:call", { command: "chat.send" }, pageId)));
+  await Promise.all(calls.map(({ page }) => shell.invoke("domain:call", { command: "chat.send" }, page.id)));
 
   for (const [window, group] of [
     [alpha, "alpha"],
@@ -50,14 +50,14 @@ test("windows of two groups call at the same time and nothing crosses", async ()
       channel: "chat:event",
       payload: { kind: "token", payload: { dialogId: 5, text: group } },
     };
-    expect(window.sent).toEqual(Array(10).fill(event));
+    expect(window.page.sent).toEqual(Array(10).fill(event));
   }
 });
 
 test("what concerns no single group reaches every window", () => {
   const opened = [open("alpha"), open("beta"), open()];
   createChatEventSink(shell, windows)({ kind: "groups-changed", payload: {} });
-  for (const window of opened) expect(window.sent).toHaveLength(1);
+  for (const window of opened) expect(window.page.sent).toHaveLength(1);
 });
 
 test.each([
@@ -67,7 +67,7 @@ test.each([
   registerDomainCalls(shell, windows, async () => {
     throw thrown;
   });
-  const reply = await shell.invoke("domain:call", { command: "docs.list" }, open().pageId);
+  const reply = await shell.invoke("domain:call", { command: "docs.list" }, open().page.id);
   expect(reply).toEqual({ ok: false, error });
 });
 

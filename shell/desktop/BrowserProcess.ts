@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { setTimeout as sleep } from "node:timers/promises";
+import type { BrowserTab, Crash } from "./BrowserTab.ts";
 import type { WindowOptions } from "./DesktopShell.ts";
 import { DevToolsPipe, type DevToolsSession } from "./DevToolsPipe.ts";
 
@@ -7,22 +8,17 @@ export type BrowserOptions = {
   program: string;
   profileFolder: string;
   isHeadless: boolean;
+  /** Pages that are not ours are never asked to open a window for us. */
+  showsSites?: boolean;
   /** Of the first window until its page is drawn; without it the system's theme decides. */
   pageColor?: string;
   switches?: readonly string[];
 };
 
-/** A page of its own: a window, or a hidden page for work that only pages can do. */
-export type BrowserTab = {
-  session: DevToolsSession;
-  targetId: string;
-  closed: Promise<void>;
-};
+type OpenTab = { targetId: string; close: () => void; crash?: (crash: Crash) => void };
 
 /** Without x and y the desktop chooses where. */
-type Place = Omit<WindowOptions, "title">;
-
-type Crash = { targetId: string; status: string; errorCode: number };
+export type Place = Omit<WindowOptions, "title">;
 
 /** By this name the desktop finds the application that a window belongs to. */
 export const WINDOW_CLASS = "korvan";
@@ -32,6 +28,8 @@ const OPEN_LIMIT_MS = 30_000;
 /** A page that takes longer to open a window for us is busy or dead. */
 const HELP_LIMIT_MS = 2_000;
 const CLOSE_LIMIT_MS = 2_000;
+/** A window without a request by then shows nothing. */
+const REQUEST_LIMIT_MS = 1_000;
 
 const SWITCHES = [
   "--no-first-run",
@@ -59,7 +57,8 @@ export class BrowserProcess {
   readonly ended: Promise<string>;
   /** By the mark in its address, or by the window that opens it. */
   readonly #expected = new Map<string, (tab: BrowserTab) => void>();
-  readonly #closers = new Map<string, () => void>();
+  /** By the id of their session. */
+  readonly #tabs = new Map<string, OpenTab>();
   readonly #windows = new Set<BrowserTab>();
   #firstTab: Promise<BrowserTab> | null = null;
   #lastTab = 0;
@@ -128,10 +127,6 @@ export class BrowserProcess {
     return tab;
   }
 
-  onCrash(listener: (crash: Crash) => void) {
-    this.pipe.browser.on("Target.targetCrashed", listener);
-  }
-
   /** A browser that takes longer to store everything goes on by itself until it has. */
   async close() {
     this.pipe.browser.post("Browser.close");
@@ -144,7 +139,8 @@ export class BrowserProcess {
    */
   #openFromWindow(place: Place) {
     const [opener] = this.#windows;
-    if (!opener || this.#options.isHeadless || this.#expected.has(opener.targetId)) return null;
+    const { isHeadless, showsSites } = this.#options;
+    if (!opener || isHeadless || showsSites || this.#expected.has(opener.targetId)) return null;
     const { session, targetId } = opener;
     return new Promise<BrowserTab>((resolve, reject) => {
       const limit = setTimeout(() => {
@@ -200,22 +196,30 @@ export class BrowserProcess {
       const { targetId, openerId, url } = targetInfo;
       const key = openerId ?? /#tab-\d+$/.exec(url)?.[0] ?? "";
       const take = this.#expected.get(key);
+      const session = this.pipe.session(sessionId);
       if (!take) {
-        // No page opens windows of its own.
-        browser.post("Target.closeTarget", { targetId });
+        this.#refuseWindow(session, targetId);
         return;
       }
       this.#expected.delete(key);
-      const closed = new Promise<void>((resolve) => this.#closers.set(sessionId, resolve));
-      take({ session: this.pipe.session(sessionId), targetId, closed });
+      const { promise: closed, resolve: close } = Promise.withResolvers<void>();
+      const tab: OpenTab = { targetId, close };
+      this.#tabs.set(sessionId, tab);
+      const onCrash = (listener: (crash: Crash) => void) => {
+        tab.crash = listener;
+      };
+      take({ session, browser, targetId, closed, onCrash });
+    });
+    browser.on("Target.targetCrashed", (crash) => {
+      for (const tab of this.#tabs.values()) if (tab.targetId === crash.targetId) tab.crash?.(crash);
     });
     browser.on("Target.detachedFromTarget", ({ sessionId }) => {
       this.pipe.endSession(sessionId);
-      this.#closers.get(sessionId)?.();
-      this.#closers.delete(sessionId);
+      this.#tabs.get(sessionId)?.close();
+      this.#tabs.delete(sessionId);
     });
     this.ended.then(() => {
-      for (const close of this.#closers.values()) close();
+      for (const tab of this.#tabs.values()) tab.close();
     });
     const filter = [{ type: "page" }, { exclude: true }];
     const [{ product }] = await Promise.all([
@@ -229,6 +233,21 @@ export class BrowserProcess {
       }),
     ]);
     this.version = product.replace(/^.*\//, "");
+  }
+
+  /**
+   * No page opens windows of its own. The opener waits until its window may begin, and what the window asks for would
+   * still be sent if the window closed first.
+   */
+  #refuseWindow(session: DevToolsSession, targetId: string) {
+    const close = () => this.pipe.browser.post("Target.closeTarget", { targetId });
+    session.on("Fetch.requestPaused", ({ requestId }) => {
+      session.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+      close();
+    });
+    session.post("Fetch.enable");
+    session.post("Runtime.runIfWaitingForDebugger");
+    setTimeout(close, REQUEST_LIMIT_MS).unref();
   }
 
   #sharedSwitches() {

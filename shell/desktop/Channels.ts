@@ -17,7 +17,7 @@ export class Channels {
     this.#listeners.set(channel, [...(this.#listeners.get(channel) ?? []), listener as Handler]);
   };
 
-  async receive(message: PageMessage, pageId: number, answer: Answer) {
+  readonly receive = async (message: PageMessage, pageId: number, answer: Answer) => {
     if (message.kind === "send") {
       for (const listener of this.#listeners.get(message.channel) ?? []) listener(message.payload, pageId);
     } else if (message.kind === "invoke") {
@@ -30,5 +30,5 @@ export class Channels {
         answer({ kind: "failure", id, message: `Error invoking remote method '${channel}': ${error}` });
       }
     }
-  }
+  };
 }

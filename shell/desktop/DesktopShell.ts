@@ -32,9 +32,14 @@ export type DesktopShell = {
   /** Ends the process at once, without asking windows or listeners. */
   exit(code: number): never;
 
-  createWindow(options: WindowOptions): DesktopWindow;
-  /** Every window that is still there, oldest first. */
-  windows(): DesktopWindow[];
+  createWindow(options: WindowOptions): AppWindow;
+  /** Every window with a page of the application that is still there, oldest first. */
+  windows(): AppWindow[];
+  /**
+   * A window for somebody else's page. Such pages share a browser of their own, which knows nothing of the
+   * application's and forgets everything with its last window.
+   */
+  createSiteWindow(options: WindowOptions): SiteWindow;
 
   /** One handler per channel. The page id comes from the transport, never from the message. */
   handle<Handler>(channel: string & AnsweredBy<Handler>, handler: NoInfer<Handler>): void;
@@ -107,7 +112,7 @@ export type ShellEvents = {
   "all-windows-closed": undefined;
   /** The macOS dock asks for the application again. */
   reopen: undefined;
-  "window-focused": DesktopWindow;
+  "window-focused": AppWindow;
   /** Comes for every road to a quit, and can come again after a refusal. */
   "quit-started": Preventable;
   /** A window refused to close, so the application goes on. */
@@ -127,20 +132,10 @@ export type WindowOptions = {
   title: string;
 };
 
+/** A window, whatever it shows. */
 export type DesktopWindow = {
   readonly id: number;
-  /** Survives reloads and is unique over all pages of the application. */
-  readonly pageId: number;
-
   isDestroyed(): boolean;
-  /**
-   * Loads the window UI with a fragment ("" for none), or a development address instead of the built page. Once in
-   * the life of a window.
-   */
-  load(page: { fragment: string; developmentAddress?: string }): Promise<void>;
-  reload(options?: { ignoreCache?: boolean }): void;
-  /** Keeps the order of each channel; a page that is gone is passed over in silence. */
-  send<Event>(channel: EventChannel<Event>, event: NoInfer<Event>): void;
 
   /** Outer frame; of a minimised window the bounds that it returns to. */
   bounds(): Bounds;
@@ -158,33 +153,77 @@ export type DesktopWindow = {
   /** Brings the window above the others where the desktop allows it. */
   raise(): void;
   setFullScreen(on: boolean): void;
-  /** 1 is 100 %. */
-  setPageZoom(factor: number): void;
-  /** Asks the page first; it may refuse. */
+  /** The window may stay: a page of the application is asked first, in other windows the main process. */
   close(): void;
   destroy(): void;
-  /** Opens a menu at the pointer. */
-  popUpMenu(items: MenuItem[]): void;
 
   on<Name extends keyof WindowEvents>(name: Name, listener: (event: WindowEvents[Name]) => void): () => void;
 };
 
 export type WindowEvents = {
-  "page-loaded": undefined;
-  "page-gone": { reason: string; exitCode: number };
   resized: undefined;
   moved: undefined;
   maximized: undefined;
   unmaximized: undefined;
   focused: undefined;
   "full-screen-changed": { on: boolean };
+  /** Somebody wants to close a window that shows a site: its user, the main process, or a quit. */
+  "close-requested": Preventable;
+  "close-refused": undefined;
+  /** Once for every way to close; the page is already gone. */
+  closed: undefined;
+};
+
+export type AppWindow = DesktopWindow & { readonly page: AppPage };
+
+/** The application's own page in a window. */
+export type AppPage = {
+  /** Survives reloads and is unique over all pages of the application. */
+  readonly id: number;
+  /**
+   * Loads the window UI with a fragment ("" for none), or a development address instead of the built page. Once in
+   * the life of a window.
+   */
+  load(page: { fragment: string; developmentAddress?: string }): Promise<void>;
+  reload(options?: { ignoreCache?: boolean }): void;
+  /** Keeps the order of each channel; a page that is gone is passed over in silence. */
+  send<Event>(channel: EventChannel<Event>, event: NoInfer<Event>): void;
+  /** 1 is 100 %. */
+  setZoom(factor: number): void;
+  /** Opens a menu at the pointer. */
+  popUpMenu(items: MenuItem[]): void;
+
+  on<Name extends keyof AppPageEvents>(
+    name: Name,
+    listener: (event: AppPageEvents[Name]) => void,
+  ): () => void;
+};
+
+export type AppPageEvents = {
+  loaded: undefined;
+  gone: { reason: string; exitCode: number };
   /** The page, not the main process, is about to go to another address. */
   "navigation-started": Preventable & { url: string };
   /** The page asked for another window; it never gets one. */
   "window-requested": { url: string };
   "context-menu": ContextMenuTarget;
-  /** Once for every way to close; the page is already gone. */
-  closed: undefined;
+};
+
+export type SiteWindow = DesktopWindow & { readonly page: SitePage };
+
+/** Somebody else's page. It has no way to the main process. */
+export type SitePage = {
+  load(url: string): Promise<void>;
+
+  on<Name extends keyof SitePageEvents>(
+    name: Name,
+    listener: (event: SitePageEvents[Name]) => void,
+  ): () => void;
+};
+
+export type SitePageEvents = {
+  /** The page asked for another window; it never gets one of its own making. */
+  "window-requested": { url: string };
 };
 
 export type ContextMenuTarget = {

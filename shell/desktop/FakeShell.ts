@@ -2,6 +2,8 @@ import { join } from "node:path";
 import { Channels } from "./Channels.ts";
 import type { EventChannel } from "./channelNames.ts";
 import type {
+  AppPage,
+  AppPageEvents,
   Bounds,
   DesktopShell,
   DesktopWindow,
@@ -12,6 +14,8 @@ import type {
   Point,
   ProcessFacts,
   ShellEvents,
+  SitePage,
+  SitePageEvents,
   WindowEvents,
   WindowOptions,
 } from "./DesktopShell.ts";
@@ -27,6 +31,7 @@ export class FakeShell implements DesktopShell {
   readonly #events = new Events<ShellEvents>();
   readonly #channels = new Channels();
   #windows: FakeWindow[] = [];
+  readonly siteWindows: FakeWindow<FakeSitePage>[] = [];
   #lastId = 0;
 
   /** What the next requests will find. */
@@ -127,7 +132,8 @@ export class FakeShell implements DesktopShell {
 
   createWindow(options: WindowOptions) {
     this.#lastId += 1;
-    const window = new FakeWindow(this.#lastId, options);
+    // Unlike the window's own, so that mixing the two ids up shows.
+    const window = new FakeWindow(this.#lastId, options, new FakeAppPage(this.#lastId + 100));
     window.on("focused", () => this.emit("window-focused", window));
     window.on("closed", () => {
       this.#windows = this.#windows.filter((other) => other !== window);
@@ -139,6 +145,14 @@ export class FakeShell implements DesktopShell {
 
   windows() {
     return [...this.#windows];
+  }
+
+  /** Stays in `siteWindows` when it has closed. */
+  createSiteWindow(options: WindowOptions) {
+    this.#lastId += 1;
+    const window = new FakeWindow(this.#lastId, options, new FakeSitePage());
+    this.siteWindows.push(window);
+    return window;
   }
 
   readonly handle = this.#channels.handle;
@@ -202,10 +216,10 @@ export class FakeShell implements DesktopShell {
 
 type WindowState = "normal" | "maximized" | "minimized";
 
-export class FakeWindow implements DesktopWindow {
+export class FakeWindow<Page = FakeAppPage> implements DesktopWindow {
   readonly id: number;
-  readonly pageId: number;
   readonly options: WindowOptions;
+  readonly page: Page;
   readonly #events = new Events<WindowEvents>();
   #isDestroyed = false;
   #isFullScreen = false;
@@ -217,18 +231,10 @@ export class FakeWindow implements DesktopWindow {
   hasFocus = false;
   refusesToClose = false;
 
-  /** What the application asked for. */
-  readonly loads: { fragment: string; developmentAddress?: string }[] = [];
-  readonly sent: { channel: string; payload: unknown }[] = [];
-  readonly menus: MenuItem[][] = [];
-  reloads = 0;
-  pageZoom = 1;
-
-  constructor(id: number, options: WindowOptions) {
+  constructor(id: number, options: WindowOptions, page: Page) {
     this.id = id;
-    // Unlike the window's own, so that mixing the two up shows.
-    this.pageId = id + 100;
     this.options = options;
+    this.page = page;
     this.frame = { x: options.x ?? 0, y: options.y ?? 0, width: options.width, height: options.height };
   }
 
@@ -240,27 +246,8 @@ export class FakeWindow implements DesktopWindow {
     this.#events.emit(name, event);
   }
 
-  /** The page starts to go to another address; answers whether it may. */
-  navigate(url: string) {
-    return this.#events.permits("navigation-started", (prevent) => ({ url, prevent }));
-  }
-
   isDestroyed() {
     return this.#isDestroyed;
-  }
-
-  async load(page: { fragment: string; developmentAddress?: string }) {
-    this.loads.push(page);
-    this.emit("page-loaded", undefined);
-  }
-
-  reload() {
-    this.reloads += 1;
-    this.emit("page-loaded", undefined);
-  }
-
-  send<Event>(channel: EventChannel<Event>, event: NoInfer<Event>) {
-    if (!this.#isDestroyed) this.sent.push({ channel, payload: event });
   }
 
   bounds() {
@@ -317,12 +304,9 @@ export class FakeWindow implements DesktopWindow {
     this.emit("full-screen-changed", { on });
   }
 
-  setPageZoom(factor: number) {
-    this.pageZoom = factor;
-  }
-
   close() {
-    if (!this.refusesToClose) this.destroy();
+    const isPermitted = this.#events.permits("close-requested", (prevent) => ({ prevent }));
+    if (isPermitted && !this.refusesToClose) this.destroy();
   }
 
   destroy() {
@@ -330,8 +314,72 @@ export class FakeWindow implements DesktopWindow {
     this.#isDestroyed = true;
     this.emit("closed", undefined);
   }
+}
+
+export class FakeAppPage implements AppPage {
+  readonly id: number;
+  readonly #events = new Events<AppPageEvents>();
+
+  /** What the application asked for. */
+  readonly loads: { fragment: string; developmentAddress?: string }[] = [];
+  readonly sent: { channel: string; payload: unknown }[] = [];
+  readonly menus: MenuItem[][] = [];
+  reloads = 0;
+  zoom = 1;
+
+  constructor(id: number) {
+    this.id = id;
+  }
+
+  on<Name extends keyof AppPageEvents>(name: Name, listener: (event: AppPageEvents[Name]) => void) {
+    return this.#events.on(name, listener);
+  }
+
+  emit<Name extends keyof AppPageEvents>(name: Name, event: AppPageEvents[Name]) {
+    this.#events.emit(name, event);
+  }
+
+  /** The page starts to go to another address; answers whether it may. */
+  navigate(url: string) {
+    return this.#events.permits("navigation-started", (prevent) => ({ url, prevent }));
+  }
+
+  async load(page: { fragment: string; developmentAddress?: string }) {
+    this.loads.push(page);
+    this.emit("loaded", undefined);
+  }
+
+  reload() {
+    this.reloads += 1;
+    this.emit("loaded", undefined);
+  }
+
+  send<Event>(channel: EventChannel<Event>, event: NoInfer<Event>) {
+    this.sent.push({ channel, payload: event });
+  }
+
+  setZoom(factor: number) {
+    this.zoom = factor;
+  }
 
   popUpMenu(items: MenuItem[]) {
     this.menus.push(items);
+  }
+}
+
+export class FakeSitePage implements SitePage {
+  readonly #events = new Events<SitePageEvents>();
+  readonly loads: string[] = [];
+
+  on<Name extends keyof SitePageEvents>(name: Name, listener: (event: SitePageEvents[Name]) => void) {
+    return this.#events.on(name, listener);
+  }
+
+  emit<Name extends keyof SitePageEvents>(name: Name, event: SitePageEvents[Name]) {
+    this.#events.emit(name, event);
+  }
+
+  async load(url: string) {
+    this.loads.push(url);
   }
 }

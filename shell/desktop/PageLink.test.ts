@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 import { PageLink } from "./PageLink.ts";
-import { BINDING } from "./pageScripts.ts";
+import { PAGE_BINDING } from "./pageScripts.ts";
 
 test("an event waits for the next page also when the last page's answer comes late", async () => {
   const calls: { text: string; answer: () => void }[] = [];
@@ -15,7 +15,7 @@ test("an event waits for the next page also when the last page's answer comes la
   } as unknown as DevToolsSession;
   const link = new PageLink(session, { onMessage: () => {}, onNotice: () => {} });
   const showPage = (executionContextId: number) =>
-    report({ name: BINDING, payload: '{"kind":"ready"}', executionContextId });
+    report({ name: PAGE_BINDING, payload: '{"kind":"ready"}', executionContextId });
 
   showPage(1);
   link.sendEvent("chat:event", "first");

@@ -2,7 +2,7 @@ import type { DevToolsSession } from "./DevToolsPipe.ts";
 import type { PageMessage, PageNotice, ShellMessage } from "./page/messages.ts";
 import type { ShellWorld } from "./page/watchPage.ts";
 import { makeWire } from "./page/wire.ts";
-import { BINDING } from "./pageScripts.ts";
+import { PAGE_BINDING } from "./pageScripts.ts";
 
 const { pack, unpack } = makeWire();
 
@@ -24,7 +24,7 @@ export class PageLink {
   constructor(session: DevToolsSession, { onMessage, onNotice }: Listeners) {
     this.#session = session;
     session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
-      if (name !== BINDING) return;
+      if (name !== PAGE_BINDING) return;
       // Notices are plain JSON objects, which a packed message never looks like.
       if (!payload.startsWith("{")) {
         // The next document counts its requests anew, so an answer is for the one that asked.

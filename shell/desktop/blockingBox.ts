@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { json } from "node:stream/consumers";
+import { BrowserOnDemand } from "./BrowserOnDemand.ts";
 import { BrowserProcess } from "./BrowserProcess.ts";
 import { findBrowser, hasDisplay } from "./findBrowser.ts";
 import { type ButtonBox, showMessageBox } from "./messageBox.ts";
@@ -16,6 +17,8 @@ const profileFolder = mkdtempSync(join(tmpdir(), "korvan-message-"));
 process.on("exit", () => rmSync(profileFolder, { recursive: true, force: true, maxRetries: 3 }));
 // About the size of the box, which is set once its text has been laid out.
 const switches = ["--window-size=440,180"];
-const browser = await BrowserProcess.start({ program, profileFolder, isHeadless: false, switches });
+const browser = new BrowserOnDemand(() =>
+  BrowserProcess.start({ program, profileFolder, isHeadless: false, switches }),
+);
 await showMessageBox(browser, box);
 await browser.close();

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { BrowserProcess, BrowserTab } from "./BrowserProcess.ts";
+import type { BrowserProcess } from "./BrowserProcess.ts";
+import type { BrowserTab } from "./BrowserTab.ts";
 import type { Clipboard } from "./DesktopShell.ts";
 import { PAGE_ORIGIN } from "./pageFiles.ts";
 
@@ -7,11 +8,11 @@ import { PAGE_ORIGIN } from "./pageFiles.ts";
 const LIMIT_MS = 3000;
 
 /** The system's clipboard by way of a hidden page, since only pages reach it. */
-export function createClipboard(browser: () => BrowserProcess): Clipboard {
+export function createClipboard(browser: () => Promise<BrowserProcess>): Clipboard {
   let page: Promise<BrowserTab> | undefined;
 
   async function openPage() {
-    const tab = await browser().openHiddenPage();
+    const tab = await (await browser()).openHiddenPage();
     const { session } = tab;
     // Only pages of a secure address have a clipboard.
     session.on("Fetch.requestPaused", ({ requestId }) => {

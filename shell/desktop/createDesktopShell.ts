@@ -1,20 +1,26 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { AppWindow, type WindowServices } from "./AppWindow.ts";
-import { BrowserProcess, type BrowserTab } from "./BrowserProcess.ts";
+import { BrowserOnDemand } from "./BrowserOnDemand.ts";
+import { type BrowserOptions, BrowserProcess } from "./BrowserProcess.ts";
 import { Channels } from "./Channels.ts";
 import { createClipboard } from "./clipboard.ts";
-import type { DesktopShell, Display, Point, ProcessFacts, ShellEvents } from "./DesktopShell.ts";
+import type { DesktopShell, Point, ProcessFacts, ShellEvents } from "./DesktopShell.ts";
+import { Displays } from "./Displays.ts";
 import { Events } from "./Events.ts";
 import { findBrowser, hasDisplay, missingBrowserMessage } from "./findBrowser.ts";
 import { findFolder } from "./folders.ts";
 import { openExternal, registerUrlScheme } from "./links.ts";
 import { menuEntries } from "./menuEntries.ts";
 import { showBlockingMessageBox, showMessageBox } from "./messageBox.ts";
+import { OpenWindows } from "./OpenWindows.ts";
 import { PageColor } from "./PageColor.ts";
 import { PAGE_ORIGIN, PageFiles } from "./pageFiles.ts";
 import { freeProfileFolder, makeProfileFolder } from "./profileFolder.ts";
+import { ShellAppPage } from "./ShellAppPage.ts";
+import { ShellSitePage } from "./ShellSitePage.ts";
+import { ShellWindow } from "./ShellWindow.ts";
 import { createSingleInstanceLock } from "./singleInstance.ts";
+import { createSiteBrowser } from "./siteBrowser.ts";
 import { createStringEncryption } from "./stringEncryption.ts";
 import { createLoginItem, writeShortcut } from "./windowsSystem.ts";
 
@@ -50,115 +56,80 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     onSecondStart: (commandLine) => events.emit("second-start", commandLine),
   });
 
+  const displays = new Displays();
+  const profileFolder = join(userDataFolder, "browser");
+  const pageColor = new PageColor(profileFolder);
+  const appBrowser = new BrowserOnDemand(startAppBrowser);
+  const clipboard = createClipboard(() => appBrowser.start());
+  const windows = new OpenWindows(events, async () => {
+    await Promise.all([appBrowser.close(), siteBrowser?.close()]);
+    process.exit(0);
+  });
+
   let ready: Promise<void> | undefined;
-  let running: { browser: BrowserProcess; services: WindowServices } | undefined;
-  let windows: AppWindow[] = [];
+  let siteBrowser: BrowserOnDemand | undefined;
   let lastWindowId = 0;
+  let lastPageId = 0;
   let menuBar = menuEntries([]);
   let pointer: Point = { x: 0, y: 0 };
-  let display: Display = { workArea: { x: 0, y: 0, width: 0, height: 0 }, scaleFactor: 1 };
-  let quitPhase: "none" | "closing windows" | "ending" = "none";
 
-  const whenRunning = () => {
-    if (!running) throw new Error("The desktop is not ready yet");
-    return running;
+  const pageServices = {
+    files: new PageFiles(options.pagesFolder, options.contentSecurityPolicy),
+    bridgeScript: options.bridgeScript,
+    menuBar: () => menuBar,
+    onMessage: channels.receive,
+    pageColor,
+    onPointer: (point: Point) => {
+      pointer = point;
+    },
+    hasClipboardText: () =>
+      clipboard.readText().then(
+        (text) => text !== "",
+        () => false,
+      ),
+    quit: () => windows.quit(),
   };
-  const clipboard = createClipboard(() => whenRunning().browser);
 
   async function start() {
+    // Without a window and its browser the process would end by itself, in the midst of whatever it still does.
+    setInterval(() => {}, 2 ** 30);
+    await appBrowser.start();
+    if (!hasDisplay()) console.log("No display found: the application runs without visible windows");
+    siteBrowser = createSiteBrowser(join(userDataFolder, "site-browser"), browserOptions);
+  }
+
+  function browserOptions(): Omit<BrowserOptions, "profileFolder"> {
     const program = findBrowser(process.env, platform);
     if (!program) {
       console.error(missingBrowserMessage(platform));
       process.exit(1);
     }
-    const isHeadless = !hasDisplay();
-    if (isHeadless) console.log("No display found: the application runs without visible windows");
-    const profileFolder = makeProfileFolder(join(userDataFolder, "browser"));
-    const freed = freeProfileFolder(profileFolder);
-    if (freed) await freed;
-    const pageColor = new PageColor(profileFolder);
-    const browser = await BrowserProcess.start({
+    return {
       program,
-      profileFolder,
-      isHeadless,
-      pageColor: pageColor.get(),
+      isHeadless: !hasDisplay(),
       switches: [...switches, ...(process.env.KORVAN_BROWSER_SWITCHES?.split(" ") ?? [])],
+    };
+  }
+
+  async function startAppBrowser() {
+    const folder = makeProfileFolder(profileFolder);
+    const freed = freeProfileFolder(folder);
+    if (freed) await freed;
+    const browser = await BrowserProcess.start({
+      ...browserOptions(),
+      profileFolder: folder,
+      pageColor: pageColor.get(),
     });
     versions.chromium = browser.version;
-    browser.onCrash((crash) => {
-      for (const window of windows) window.pageCrashed(crash);
-    });
-    browser.ended.then(loseBrowser);
     for (const name of PERMISSIONS) {
       const permission = { permission: { name }, setting: "granted" as const, origin: PAGE_ORIGIN };
       browser.pipe.browser.post("Browser.setPermission", permission);
     }
-    running = {
-      browser,
-      services: {
-        browser,
-        files: new PageFiles(options.pagesFolder, options.contentSecurityPolicy),
-        bridgeScript: options.bridgeScript,
-        menuBar: () => menuBar,
-        onMessage: (message, pageId, answer) => channels.receive(message, pageId, answer),
-        pageColor,
-        onPointer: (point) => {
-          pointer = point;
-        },
-        onStay: callQuitOff,
-        hasClipboardText: () =>
-          clipboard.readText().then(
-            (text) => text !== "",
-            () => false,
-          ),
-        quit,
-      },
-    };
-  }
-
-  async function readDisplay({ session }: BrowserTab) {
-    const { screenInfos } = await session.call("Emulation.getScreenInfos");
-    const primary = screenInfos.find((screen) => screen.isPrimary) ?? screenInfos[0];
-    if (!primary) return;
-    const { availLeft: x, availTop: y, availWidth: width, availHeight: height, devicePixelRatio } = primary;
-    display = { workArea: { x, y, width, height }, scaleFactor: devicePixelRatio };
-  }
-
-  function loseBrowser(reason: string) {
-    if (quitPhase === "ending") return;
-    events.emit("browser-lost", { reason });
-    if (windows.length === 0) events.emit("all-windows-closed", undefined);
-    for (const window of windows) forget(window);
-  }
-
-  function forget(window: AppWindow) {
-    if (!windows.includes(window)) return;
-    windows = windows.filter((other) => other !== window);
-    window.detach();
-    if (windows.length > 0) return;
-    if (quitPhase === "closing windows") endQuit();
-    else events.emit("all-windows-closed", undefined);
-  }
-
-  function quit() {
-    if (quitPhase === "ending") return;
-    if (!events.permits("quit-started", (prevent) => ({ prevent }))) return;
-    quitPhase = "closing windows";
-    if (windows.length === 0) endQuit();
-    for (const window of windows) window.close();
-  }
-
-  function callQuitOff() {
-    if (quitPhase !== "closing windows") return;
-    quitPhase = "none";
-    events.emit("quit-called-off", undefined);
-  }
-
-  async function endQuit() {
-    quitPhase = "ending";
-    events.emit("quit-ended", undefined);
-    await running?.browser.close();
-    process.exit(0);
+    browser.ended.then((reason) => {
+      // One that ends with its last window has done its work.
+      if (windows.appWindows.length > 0) events.emit("browser-lost", { reason });
+    });
+    return browser;
   }
 
   return {
@@ -192,28 +163,41 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       if (name === "second-start") lock.listen();
       return stop;
     },
-    quit,
+    quit: () => windows.quit(),
     exit: (code) => process.exit(code),
 
     createWindow(windowOptions) {
-      const { browser, services } = whenRunning();
       lastWindowId += 1;
-      const window = new AppWindow(lastWindowId, windowOptions, services);
-      windows.push(window);
-      browser
-        .openWindow(windowOptions)
-        .then((tab) => {
-          tab.closed.then(() => forget(window));
-          readDisplay(tab).catch((error) => console.error("[desktop] size of the display unknown:", error));
-          return window.attach(tab);
-        })
-        .catch((error) => {
-          console.error("[desktop] window not opened:", error);
-          forget(window);
-        });
+      const opening = appBrowser.openWindow(windowOptions);
+      const window = new ShellWindow<ShellAppPage>({
+        ...windowOptions,
+        id: lastWindowId,
+        displays,
+        opening,
+        makePage: (owner) => {
+          lastPageId += 1;
+          return new ShellAppPage({ id: lastPageId, window: owner, opening, services: pageServices });
+        },
+      });
+      windows.addAppWindow(window);
       return window;
     },
-    windows: () => [...windows],
+    windows: () => windows.appWindows,
+    createSiteWindow(windowOptions) {
+      if (!siteBrowser) throw new Error("The desktop is not ready yet");
+      lastWindowId += 1;
+      const opening = siteBrowser.openWindow(windowOptions);
+      const window = new ShellWindow<ShellSitePage>({
+        ...windowOptions,
+        id: lastWindowId,
+        displays,
+        opening,
+        makePage: (owner) => new ShellSitePage(owner, opening),
+        keepsTitle: true,
+      });
+      windows.addSiteWindow(window);
+      return window;
+    },
 
     handle: channels.handle,
     onReport: channels.onReport,
@@ -222,16 +206,16 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       menuBar = menuEntries(menus);
     },
     showBlockingMessageBox: (box) => showBlockingMessageBox({ ...box, button: "OK" }),
-    showMessageBox: async (box) => showMessageBox(whenRunning().browser, box),
+    showMessageBox: (box) => showMessageBox(appBrowser, box),
     async showOpenFileDialog(parent, dialogOptions) {
-      const window = windows.find((other) => other === parent) ?? windows[0];
+      const window = windows.appWindows.find((other) => other === parent) ?? windows.appWindows[0];
       if (!window) throw new Error("No window is open for the dialog");
-      return window.openFileDialog(dialogOptions);
+      return window.page.openFileDialog(dialogOptions);
     },
 
     openExternal,
     cursorPosition: () => pointer,
-    primaryDisplay: () => display,
+    primaryDisplay: () => displays.primary(),
     // Launchers that show numbers are served together with the notifications.
     setBadge: () => false,
 

@@ -1,7 +1,10 @@
 import { spawnSync } from "node:child_process";
 import { join } from "node:path";
-import type { BrowserProcess } from "./BrowserProcess.ts";
+import type { BrowserOnDemand } from "./BrowserOnDemand.ts";
+import { navigate } from "./BrowserTab.ts";
 import type { MessageBox } from "./DesktopShell.ts";
+import { Displays } from "./Displays.ts";
+import { ShellWindow } from "./ShellWindow.ts";
 
 export type ButtonBox = MessageBox & { button: string };
 
@@ -11,30 +14,34 @@ const WIDTH = 440;
 const USUAL_HEIGHT = 160;
 
 /** Resolves when the user has closed the box. */
-export async function showMessageBox(browser: BrowserProcess, box: ButtonBox) {
-  const { pipe } = browser;
-  const { session, targetId, closed } = await browser.openWindow({ width: WIDTH, height: USUAL_HEIGHT });
-  await session.call("Page.navigate", {
-    url: `data:text/html;charset=utf-8,${encodeURIComponent(messagePage(box))}`,
+export async function showMessageBox(browser: BrowserOnDemand, box: ButtonBox) {
+  const size = { width: WIDTH, height: USUAL_HEIGHT };
+  const opening = browser.openWindow(size);
+  const window = new ShellWindow({
+    ...size,
+    id: 0,
+    title: box.title,
+    displays: new Displays(),
+    opening,
+    makePage: () => null,
   });
-  const [{ windowId }, { result }] = await Promise.all([
-    pipe.browser.call("Browser.getWindowForTarget", { targetId }),
-    session.call("Runtime.evaluate", {
-      expression: `new Promise((resolve) => {
-        if (document.readyState === "complete") resolve();
-        else onload = resolve;
-      }).then(() => [
-        document.body.scrollHeight + outerHeight - innerHeight,
-        screen.availLeft + (screen.availWidth - ${WIDTH}) / 2,
-        screen.availTop + screen.availHeight / 3,
-      ])`,
-      awaitPromise: true,
-      returnByValue: true,
-    }),
-  ]);
-  const [height, left, top] = (result.value as number[]).map(Math.round);
-  pipe.browser.post("Browser.setWindowBounds", { windowId, bounds: { width: WIDTH, height, left, top } });
-  const pressed = session.call("Runtime.evaluate", {
+  const tab = await opening;
+  await navigate(tab, `data:text/html;charset=utf-8,${encodeURIComponent(messagePage(box))}`);
+  const { result } = await tab.session.call("Runtime.evaluate", {
+    expression: `new Promise((resolve) => {
+      if (document.readyState === "complete") resolve();
+      else onload = resolve;
+    }).then(() => [
+      document.body.scrollHeight + outerHeight - innerHeight,
+      screen.availLeft + (screen.availWidth - ${WIDTH}) / 2,
+      screen.availTop + screen.availHeight / 3,
+    ])`,
+    awaitPromise: true,
+    returnByValue: true,
+  });
+  const [height = USUAL_HEIGHT, x = 0, y = 0] = (result.value as number[]).map(Math.round);
+  window.setBounds({ x, y, width: WIDTH, height });
+  const pressed = tab.session.call("Runtime.evaluate", {
     expression: `new Promise((resolve) => {
       document.querySelector("button").onclick = resolve;
       onkeydown = ({ key }) => {
@@ -44,9 +51,9 @@ export async function showMessageBox(browser: BrowserProcess, box: ButtonBox) {
     awaitPromise: true,
   });
   // The window may also be closed by its frame, and then the button never answers.
-  await Promise.race([pressed.catch(() => {}), closed]);
-  pipe.browser.post("Target.closeTarget", { targetId });
-  await closed;
+  await Promise.race([pressed.catch(() => {}), window.closed]);
+  window.destroy();
+  await window.closed;
 }
 
 /** Returns when the box is closed, without a running browser of this process. */

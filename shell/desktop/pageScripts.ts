@@ -1,16 +1,31 @@
+import { afterPage } from "./page/afterPage.ts";
 import { installBridge } from "./page/installBridge.ts";
 import { makeMenus } from "./page/menus.ts";
 import { watchPage } from "./page/watchPage.ts";
+import { watchWindow } from "./page/watchWindow.ts";
 import { makeWire } from "./page/wire.ts";
 
-/** Only scripts of this world see the binding to the main process. */
+/** Only scripts of this world see the bindings to the main process. */
 export const SHELL_WORLD = "korvan-shell";
-export const BINDING = "korvanPost";
+export const PAGE_BINDING = "korvanPage";
+export const WINDOW_BINDING = "korvanWindow";
 
 const PORT_EVENT = JSON.stringify("korvan-port");
 
+/** What runs before the scripts of every page that a window shows. */
+export const windowScript = (fixedTitle: string | null) => ({
+  source: `(${watchWindow})(${WINDOW_BINDING}, ${afterPage}, ${JSON.stringify(fixedTitle)});`,
+  worldName: SHELL_WORLD,
+});
+
+/** Makes the browser ask whenever a page is to go, whatever the page itself wants. */
+export const unloadScript = {
+  source: `if (window === top) addEventListener("beforeunload", (event) => event.preventDefault());`,
+  worldName: SHELL_WORLD,
+};
+
 /**
- * What runs before the page's own scripts at every load, on pages of `origin` only: first the part that page
+ * What runs before the scripts of the application's own pages, on pages of `origin` only: first the part that page
  * scripts share their world with, then the part that they cannot reach.
  */
 export function pageScripts(origin: string, bridgeScript: string) {
@@ -19,7 +34,7 @@ export function pageScripts(origin: string, bridgeScript: string) {
   return [
     { source: whenOwnPage(`(${installBridge})(${makeWire}, ${bridgeScript}, ${PORT_EVENT})`) },
     {
-      source: whenOwnPage(`(${watchPage})(${BINDING}, ${makeMenus}, ${PORT_EVENT})`),
+      source: whenOwnPage(`(${watchPage})(${PAGE_BINDING}, ${afterPage}, ${makeMenus}, ${PORT_EVENT})`),
       worldName: SHELL_WORLD,
     },
   ];

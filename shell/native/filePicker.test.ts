@@ -9,7 +9,7 @@ import { installFilePicker } from "./filePicker.ts";
 
 let shell: FakeShell;
 let chosen: string;
-const pick = () => shell.invoke("dialog:open-files", undefined, shell.windows()[0]?.pageId ?? 0);
+const pick = () => shell.invoke("dialog:open-files", undefined, shell.windows()[0]?.page.id ?? 0);
 const logged = () =>
   readFileSync(join(shell.folder("userData"), "korvan-main.log"), "utf8")
     .split("\n")

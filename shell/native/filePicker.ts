@@ -30,7 +30,7 @@ export function installFilePicker(shell: DesktopShell, windows: WindowRegistry) 
   async function pick(pageId: number) {
     const folder = await safePickDefaultPath(readStateFile(stateFile)?.lastDir);
     log(`open defaultPath=${folder ?? "(нет)"}`);
-    const asking = shell.windows().find((window) => window.pageId === pageId);
+    const asking = shell.windows().find((window) => window.page.id === pageId);
     const { cancelled, paths } = await shell.showOpenFileDialog(windows.mainWindow ?? asking ?? null, {
       title: "Загрузить документы",
       folder,

@@ -1,5 +1,5 @@
 import { CHANNELS } from "../bridge/channels.ts";
-import type { DesktopShell, DesktopWindow } from "../desktop/DesktopShell.ts";
+import type { AppWindow, DesktopShell } from "../desktop/DesktopShell.ts";
 
 const isDeepLink = (argument: string) => /^korvan:\/\//i.test(argument);
 
@@ -20,6 +20,6 @@ export function registerDeepLinks(shell: DesktopShell) {
 }
 
 /** Gives a new window the link that it was opened for; a reloaded page has forgotten it and gets it again. */
-export function openLinkWhenLoaded(window: DesktopWindow, link: string) {
-  window.on("page-loaded", () => window.send(CHANNELS.deepLink, link));
+export function openLinkWhenLoaded(window: AppWindow, link: string) {
+  window.page.on("loaded", () => window.page.send(CHANNELS.deepLink, link));
 }

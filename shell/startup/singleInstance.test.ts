@@ -41,15 +41,15 @@ test("a second start hands its link to the main window and brings it up", async 
   main.state = "minimized";
   started.resolve();
   await answer();
-  expect(main.sent).toEqual([{ channel: "deep-link", payload: "korvan://documents?id=5" }]);
+  expect(main.page.sent).toEqual([{ channel: "deep-link", payload: "korvan://documents?id=5" }]);
   expect(main).toMatchObject({ state: "normal", hasFocus: true });
 
   main.close();
   shell.emit("second-start", ["korvan", "korvan://chat"]);
   await answer();
   const next = windows.mainWindow as FakeWindow;
-  next.emit("page-loaded", undefined);
-  expect(next.sent).toContainEqual({ channel: "deep-link", payload: "korvan://chat" });
+  next.page.emit("loaded", undefined);
+  expect(next.page.sent).toContainEqual({ channel: "deep-link", payload: "korvan://chat" });
 });
 
 test.each([

@@ -38,7 +38,7 @@ export function welcomeSecondStarts(shell: DesktopShell, windows: WindowRegistry
     const { mainWindow } = windows;
     diagFileLog("lifecycle", `second start: ${mainWindow ? "main window shown" : "new main window"}`);
     if (mainWindow) {
-      if (link) mainWindow.send(CHANNELS.deepLink, link);
+      if (link) mainWindow.page.send(CHANNELS.deepLink, link);
       raise(mainWindow);
     } else {
       const window = createWindow(shell, windows);

@@ -1,5 +1,5 @@
 import type { TabRef } from "../../src/domain/utils/tabView.ts";
-import type { DesktopWindow } from "../desktop/DesktopShell.ts";
+import type { AppWindow } from "../desktop/DesktopShell.ts";
 
 /** The dialog that a window shows. */
 export type WindowOpenEntity = { kind: "dialog"; id: string; title: string };
@@ -12,14 +12,14 @@ export class WindowRegistry {
   readonly windowActiveGroups = new Map<number, string>();
   readonly popoutLiveTabs = new Map<number, TabRef[]>();
   readonly openEntities = new Map<number, WindowOpenEntity>();
-  #mainWindow: DesktopWindow | null = null;
+  #mainWindow: AppWindow | null = null;
 
   /** The main window while it is open; pop-out windows can outlive it. */
   get mainWindow() {
     return this.#mainWindow?.isDestroyed() === false ? this.#mainWindow : null;
   }
 
-  setMainWindow(window: DesktopWindow) {
+  setMainWindow(window: AppWindow) {
     this.#mainWindow = window;
   }
 
@@ -41,7 +41,7 @@ export class WindowRegistry {
   }
 }
 
-export function raise(window: DesktopWindow) {
+export function raise(window: AppWindow) {
   // Some desktops do not bring up a window that is only focused, so it is shown first.
   window.show();
   if (window.isMinimized()) window.restore();

@@ -68,8 +68,8 @@ test.each([
 test("a pop-out is pinned before its page loads and starts with its tab", () => {
   const window = open(popout({ title: "" }));
   expect(window.options.title).toBe("Korvan — alpha");
-  expect(windows.windowGroups.get(window.pageId)).toBe("alpha");
-  expect(window.loads[0]?.fragment).toBe(
+  expect(windows.windowGroups.get(window.page.id)).toBe("alpha");
+  expect(window.page.loads[0]?.fragment).toBe(
     "korvan-tab=%7B%22name%22%3A%22dialogs%22%2C%22dialogId%22%3A5%7D&korvan-group=alpha",
   );
 });
@@ -83,9 +83,9 @@ test.each([
 ])("a closed pop-out that reported $reported gives its tabs back", ({ reported, returned }) => {
   const main = open();
   const window = open(popout());
-  windows.popoutLiveTabs.set(window.pageId, [...reported]);
+  windows.popoutLiveTabs.set(window.page.id, [...reported]);
   window.close();
-  expect(main.sent).toContainEqual({
+  expect(main.page.sent).toContainEqual({
     channel: "tabs:return",
     payload: { items: returned, group: "alpha" },
   });
@@ -95,19 +95,19 @@ test.each([
 test("a page that ends is reloaded three times within a minute, then left to the user", () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const window = open();
-  const crash = () => window.emit("page-gone", { reason: "crashed", exitCode: 5 });
+  const crash = () => window.page.emit("gone", { reason: "crashed", exitCode: 5 });
   for (let second = 0; second < 50; second += 10) {
     crash();
     vi.advanceTimersByTime(10_000);
   }
-  expect(window.reloads).toBe(3);
+  expect(window.page.reloads).toBe(3);
   expect(console.warn).toHaveBeenLastCalledWith(
     "[main] render-process-gone: reason=crashed exitCode=5; crashes/60s=4",
   );
 
   vi.advanceTimersByTime(11_000);
   crash();
-  expect(window.reloads).toBe(4);
+  expect(window.page.reloads).toBe(4);
 });
 
 test.each([
@@ -121,11 +121,11 @@ test.each([
   { url: "http://localhost:5173/page", opened: true },
 ])("a page that goes to $url", ({ url, stays = false, opened = false, invites = false }) => {
   const window = open();
-  expect(window.navigate(url)).toBe(stays);
-  if (!stays) window.emit("window-requested", { url });
+  expect(window.page.navigate(url)).toBe(stays);
+  if (!stays) window.page.emit("window-requested", { url });
   expect(shell.openedUrls).toEqual(opened ? [url, url] : []);
   const invitation = { channel: "open-conference-link", payload: url };
-  expect(window.sent).toEqual(invites ? [invitation, invitation] : []);
+  expect(window.page.sent).toEqual(invites ? [invitation, invitation] : []);
 });
 
 test.each([
@@ -138,7 +138,7 @@ test.each([
     vi.stubEnv("KORVAN_DEV_SERVER", "http://localhost:5173");
     shell = new FakeShell({ folder: shell.folder("temp"), isInstalled });
     const window = open();
-    expect(window.navigate(url)).toBe(isAllowed);
-    expect(window.loads[0]?.developmentAddress).toBe(isInstalled ? undefined : "http://localhost:5173");
+    expect(window.page.navigate(url)).toBe(isAllowed);
+    expect(window.page.loads[0]?.developmentAddress).toBe(isInstalled ? undefined : "http://localhost:5173");
   },
 );

@@ -1,7 +1,7 @@
 import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
 import type { TabView } from "../../src/domain/utils/tabView.ts";
 import { CHANNELS } from "../bridge/channels.ts";
-import type { DesktopShell, DesktopWindow, Point, WindowOptions } from "../desktop/DesktopShell.ts";
+import type { AppWindow, DesktopShell, Point, WindowOptions } from "../desktop/DesktopShell.ts";
 import { buildContextMenuItems } from "./contextMenu.ts";
 import { developmentAddress, isOwnPage } from "./pageAddress.ts";
 import { guardPage } from "./pageGuard.ts";
@@ -38,7 +38,7 @@ function createMainWindow(shell: DesktopShell, windows: WindowRegistry) {
   persistWindowBounds(shell, window);
 
   window.on("closed", () => {
-    windows.forget(window.pageId);
+    windows.forget(window.page.id);
     const others = shell.windows().length;
     if (others > 0) diagFileLog("lifecycle", `main window closed, other windows open: ${others}`);
   });
@@ -59,7 +59,7 @@ function createPopoutWindow(shell: DesktopShell, windows: WindowRegistry, popout
   const { view, group } = popout;
   const title = popout.title || (group ? `Korvan — ${group}` : "Korvan");
   const window = shell.createWindow({ ...popoutPlace(windows, popout.at), ...POPOUT_SIZE, title });
-  const { pageId } = window;
+  const pageId = window.page.id;
   // Before the page loads, so that already its first calls belong to the group.
   if (group) windows.windowGroups.set(pageId, group);
 
@@ -67,7 +67,7 @@ function createPopoutWindow(shell: DesktopShell, windows: WindowRegistry, popout
     const liveTabs = windows.popoutLiveTabs.get(pageId);
     windows.forget(pageId);
     const items = liveTabs?.length ? liveTabs : [{ view, title: popout.title }];
-    windows.mainWindow?.send(CHANNELS.tabsReturn, { items, group });
+    windows.mainWindow?.page.send(CHANNELS.tabsReturn, { items, group });
   });
   equip(shell, window, pageFragment(view, group));
   return window;
@@ -85,25 +85,26 @@ function pageFragment(view: TabView, group: string | null) {
 }
 
 /** What every application window carries for its life. */
-function equip(shell: DesktopShell, window: DesktopWindow, fragment: string) {
+function equip(shell: DesktopShell, window: AppWindow, fragment: string) {
+  const { page } = window;
   const development = developmentAddress(shell.process);
   guardPage(shell, window, (url) => isOwnPage(url, development));
   reloadAfterCrash(window);
 
   window.on("full-screen-changed", ({ on }) => {
-    window.send(CHANNELS.chatEvent, { kind: "fullscreen", payload: { on } });
+    page.send(CHANNELS.chatEvent, { kind: "fullscreen", payload: { on } });
   });
-  window.on("context-menu", (target) => {
+  page.on("context-menu", (target) => {
     const items = buildContextMenuItems(target);
-    if (items.length > 0) window.popUpMenu(items);
+    if (items.length > 0) page.popUpMenu(items);
   });
 
   // A zoom remembered from an earlier run would multiply the chosen text size.
-  const stopWaiting = window.on("page-loaded", () => {
+  const stopWaiting = page.on("loaded", () => {
     stopWaiting();
-    window.setPageZoom(1);
+    page.setZoom(1);
   });
-  window.load({ fragment, developmentAddress: development }).catch((error: Error) => {
+  page.load({ fragment, developmentAddress: development }).catch((error: Error) => {
     diagFileLog("lifecycle", `window ${window.id}: page not loaded: ${error.message}`);
   });
 }

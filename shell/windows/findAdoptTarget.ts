@@ -1,18 +1,18 @@
-import type { Bounds, DesktopWindow, Point } from "../desktop/DesktopShell.ts";
+import type { AppWindow, Bounds, Point } from "../desktop/DesktopShell.ts";
 
 type Search = {
-  windows: DesktopWindow[];
+  windows: AppWindow[];
   cursor: Point | null;
   /** The window that the tab comes from. */
-  sender: DesktopWindow | null;
-  groupOf: (window: DesktopWindow) => string | null;
+  sender: AppWindow | null;
+  groupOf: (window: AppWindow) => string | null;
 };
 
 /** The window that takes a dropped tab: the first one of the tab's group under the drop point. */
 export function findAdoptTarget({ windows, cursor, sender, groupOf }: Search) {
   if (!cursor) return null;
   const group = sender && groupOf(sender);
-  const takesTab = (window: DesktopWindow) =>
+  const takesTab = (window: AppWindow) =>
     window !== sender &&
     !window.isDestroyed() &&
     window.isVisible() &&

@@ -1,14 +1,14 @@
 import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
-import type { DesktopWindow } from "../desktop/DesktopShell.ts";
+import type { AppWindow } from "../desktop/DesktopShell.ts";
 
 const MAX_RELOADS = 3;
 const WITHIN_MS = 60_000;
 
 /** Brings a page back whose process has ended, unless it keeps ending: then the user decides. */
-export function reloadAfterCrash(window: DesktopWindow) {
+export function reloadAfterCrash(window: AppWindow) {
   let reloadTimes: number[] = [];
 
-  window.on("page-gone", ({ reason, exitCode }) => {
+  window.page.on("gone", ({ reason, exitCode }) => {
     const now = Date.now();
     reloadTimes = reloadTimes.filter((time) => now - time <= WITHIN_MS);
     const crashes = reloadTimes.length + 1;
@@ -19,6 +19,6 @@ export function reloadAfterCrash(window: DesktopWindow) {
     diagFileLog("lifecycle", `window ${window.id}: ${story}${willReload ? " → reload" : ""}`);
     if (!willReload) return;
     reloadTimes.push(now);
-    window.reload();
+    window.page.reload();
   });
 }

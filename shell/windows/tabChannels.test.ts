@@ -24,11 +24,11 @@ beforeEach(() => {
   installTabChannels(shell, windows);
   main = createWindow(shell, windows) as FakeWindow;
   main.frame = { x: 5000, y: 5000, width: 100, height: 100 };
-  shell.report("window:report-active-group", { group: " alpha " }, main.pageId);
+  shell.report("window:report-active-group", { group: " alpha " }, main.page.id);
 });
 
 const dropAt = (x: number, y: number, group: string | null = null) =>
-  shell.invoke("tabs:pop-out-at", { view, title: "Отпуск", group, at: { x, y } }, main.pageId);
+  shell.invoke("tabs:pop-out-at", { view, title: "Отпуск", group, at: { x, y } }, main.page.id);
 
 test("a dropped tab goes to the first window of its group under the pointer, edges included", async () => {
   openPopout("beta");
@@ -38,7 +38,7 @@ test("a dropped tab goes to the first window of its group under the pointer, edg
   openPopout("alpha");
 
   expect(await dropAt(100, 100)).toEqual({ ok: true, adopted: true });
-  expect(target.sent).toEqual([{ channel: "tabs:adopt", payload: { view, title: "Отпуск" } }]);
+  expect(target.page.sent).toEqual([{ channel: "tabs:adopt", payload: { view, title: "Отпуск" } }]);
   expect(target.hasFocus).toBe(true);
 });
 
@@ -52,23 +52,23 @@ test.each([
   expect(await dropAt(x, y, "gamma")).toEqual({ ok: true, adopted: false });
   const opened = shell.windows().at(-1) as FakeWindow;
   expect(opened.options).toMatchObject({ x: x - 512, y: y - 16 });
-  expect(windows.groupOf(opened.pageId)).toBe("alpha");
+  expect(windows.groupOf(opened.page.id)).toBe("alpha");
 });
 
 test("a dialog is found open only in other windows of the same group", async () => {
   const same = openPopout("alpha");
   const other = openPopout("beta");
-  for (const { pageId } of [main, same, other]) {
-    shell.report("window:report-open-entity", { kind: "dialog", id: "12", title: "Отпуск" }, pageId);
+  for (const { page } of [main, same, other]) {
+    shell.report("window:report-open-entity", { kind: "dialog", id: "12", title: "Отпуск" }, page.id);
   }
   const find = (kind: string, id: unknown) =>
-    shell.invoke("tabs:find-open-entity", { kind, id }, main.pageId);
+    shell.invoke("tabs:find-open-entity", { kind, id }, main.page.id);
 
   expect(await find("dialog", 12)).toEqual({ ok: true, items: [{ windowId: same.id, title: "Отпуск" }] });
   expect(await find("dialog", "")).toEqual({ ok: true, items: [] });
   expect(await find("document", 12)).toEqual({ ok: true, items: [] });
 
-  shell.report("window:report-open-entity", { kind: null }, same.pageId);
+  shell.report("window:report-open-entity", { kind: null }, same.page.id);
   expect(await find("dialog", 12)).toEqual({ ok: true, items: [] });
 });
 
@@ -76,26 +76,29 @@ test("live tabs of the group's other pop-outs are listed, without what is no tab
   const same = openPopout("alpha");
   const other = openPopout("beta");
   const items = [{ view, title: "Отпуск" }, { view: { name: "" } }, null];
-  for (const { pageId } of [same, other]) shell.report("tabs:report-state", { items }, pageId);
+  for (const { page } of [same, other]) shell.report("tabs:report-state", { items }, page.id);
 
   const ask = (pageId: number) => shell.invoke("tabs:live-popouts", undefined, pageId);
-  expect(await ask(main.pageId)).toEqual({ ok: true, items: [{ windowId: same.id, title: "Отпуск", view }] });
-  expect(await ask(same.pageId)).toEqual({ ok: true, items: [] });
+  expect(await ask(main.page.id)).toEqual({
+    ok: true,
+    items: [{ windowId: same.id, title: "Отпуск", view }],
+  });
+  expect(await ask(same.page.id)).toEqual({ ok: true, items: [] });
 });
 
 test("a window is brought to the front by its id, not by its page's", async () => {
   const window = openPopout("alpha");
   window.state = "minimized";
-  const focus = (windowId: unknown) => shell.invoke("tabs:focus-window", { windowId }, main.pageId);
+  const focus = (windowId: unknown) => shell.invoke("tabs:focus-window", { windowId }, main.page.id);
   expect(await focus("1")).toEqual({ ok: false, error: "bad-id" });
-  expect(await focus(window.pageId)).toEqual({ ok: false, error: "no-window" });
+  expect(await focus(window.page.id)).toEqual({ ok: false, error: "no-window" });
   expect(await focus(window.id)).toEqual({ ok: true });
   expect(window).toMatchObject({ state: "normal", hasFocus: true });
 });
 
 test("a view without a name opens nothing", async () => {
   for (const channel of ["tabs:pop-out", "tabs:pop-out-at"]) {
-    const answer = await shell.invoke(channel, { view: { dialogId: 5 }, title: "x" }, main.pageId);
+    const answer = await shell.invoke(channel, { view: { dialogId: 5 }, title: "x" }, main.page.id);
     expect(answer).toEqual({ ok: false, error: "bad view" });
   }
   expect(shell.windows()).toEqual([main]);
@@ -103,7 +106,7 @@ test("a view without a name opens nothing", async () => {
 
 test("blanks lift the pin of a window", async () => {
   const window = openPopout("beta");
-  const answer = await shell.invoke("window:set-group", { group: "  " }, window.pageId);
+  const answer = await shell.invoke("window:set-group", { group: "  " }, window.page.id);
   expect(answer).toEqual({ ok: true, group: null });
-  expect(windows.groupOf(window.pageId)).toBeNull();
+  expect(windows.groupOf(window.page.id)).toBeNull();
 });

@@ -11,8 +11,8 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
   const otherWindowsOfGroup = (pageId: number) =>
     shell
       .windows()
-      .filter((window) => window.pageId !== pageId)
-      .filter((window) => windows.groupOf(window.pageId) === windows.groupOf(pageId));
+      .filter((window) => window.page.id !== pageId)
+      .filter((window) => windows.groupOf(window.page.id) === windows.groupOf(pageId));
 
   shell.handle(CHANNELS.setWindowGroup, (wanted, pageId) => {
     const group = toGroup(wanted.group);
@@ -36,7 +36,7 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
 
   shell.handle(CHANNELS.findOpenEntity, ({ kind, id }, pageId) => {
     const items = otherWindowsOfGroup(pageId).flatMap((window) => {
-      const entity = windows.openEntities.get(window.pageId);
+      const entity = windows.openEntities.get(window.page.id);
       const isSame = entity && entity.kind === kind && entity.id === toId(id);
       return isSame ? [{ windowId: window.id, title: entity.title }] : [];
     });
@@ -45,7 +45,7 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
 
   shell.handle(CHANNELS.livePopouts, (_request, pageId) => {
     const items = otherWindowsOfGroup(pageId).flatMap((window) => {
-      const tabs = windows.popoutLiveTabs.get(window.pageId) ?? [];
+      const tabs = windows.popoutLiveTabs.get(window.page.id) ?? [];
       return tabs.map(({ view, title }) => ({ windowId: window.id, title: toText(title), view }));
     });
     return { ok: true, items };
@@ -75,8 +75,8 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
     const target = findAdoptTarget({
       windows: shell.windows(),
       cursor,
-      sender: shell.windows().find((window) => window.pageId === pageId) ?? null,
-      groupOf: (window) => windows.groupOf(window.pageId),
+      sender: shell.windows().find((window) => window.page.id === pageId) ?? null,
+      groupOf: (window) => windows.groupOf(window.page.id),
     });
     logDrop({ cursor, sourceGroup: group, target: target?.id ?? null });
 
@@ -84,7 +84,7 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
       createWindow(shell, windows, { view, title, group, at: cursor });
       return { ok: true, adopted: false };
     }
-    target.send(CHANNELS.tabsAdopt, { view, title });
+    target.page.send(CHANNELS.tabsAdopt, { view, title });
     raise(target);
     return { ok: true, adopted: true };
   });
@@ -92,7 +92,7 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
   function logDrop(drop: { cursor: Point; sourceGroup: string | null; target: number | null }) {
     const places = shell.windows().map((window) => ({
       id: window.id,
-      group: windows.groupOf(window.pageId),
+      group: windows.groupOf(window.page.id),
       visible: window.isVisible(),
       bounds: window.bounds(),
     }));

@@ -99,7 +99,7 @@ async function measureMessages(report: Report, display: VirtualDisplay) {
           missing -= 1;
           if (missing === 0) resolve();
         };
-        for (const window of shell.windows()) window.send(channels.ping, round);
+        for (const window of shell.windows()) window.page.send(channels.ping, round);
       });
       found.push(performance.now() - begin);
     }

@@ -50,7 +50,7 @@ test("of two starts at the same moment one runs and learns of the other", async 
   expect(refused.output()).toBe("refused\n");
   const link = refused === first ? "korvan://first" : "korvan://second";
   await expect.poll(() => holder.output(), POLL).toContain(`second start ${link}`);
-  await expect.poll(() => holder.output(), POLL).toContain("page-loaded 1");
+  await expect.poll(() => holder.output(), POLL).toContain("page loaded 1");
 });
 
 test("without a writable folder the window still opens", async () => {
@@ -58,6 +58,6 @@ test("without a writable folder the window still opens", async () => {
   mkdirSync(join(homeFolder, ".config"));
   writeFileSync(join(homeFolder, ".config/korvan"), "a file in the way of the folder");
   await using app = await launchApp({ program, homeFolder });
-  await expect.poll(() => app.output(), POLL).toContain("page-loaded 1");
+  await expect.poll(() => app.output(), POLL).toContain("page loaded 1");
   expect(app.output()).toContain("cannot be written");
 });

@@ -1,4 +1,3 @@
-import { execFileSync } from "node:child_process";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { startShell } from "./startShell.ts";
 
@@ -12,11 +11,7 @@ afterEach(() => app?.stop());
 const POLL = { timeout: 15_000 };
 const happens = (event: string) => expect.poll(() => app.output(), POLL).toContain(event);
 const timesOf = (event: string) => app.output().split(`${event}\n`).length - 1;
-const hand = (...args: string[]) =>
-  execFileSync("xdotool", args, {
-    encoding: "utf8",
-    env: { ...process.env, DISPLAY: app.display?.name },
-  }).trim();
+const hand = (...action: string[]) => app.display?.hand(...action);
 const press = (...keys: string[]) => hand("key", "--delay", "60", ...keys);
 const activeWindow = () => hand("getactivewindow", "getwindowname");
 
@@ -53,7 +48,7 @@ test("requests and events cross unchanged, also those sent before the page could
   const second = await app.waitForWindow(() =>
     app.main(({ open, channels }) => {
       const window = open("korvan-tab=%7B%22name%22%3A%22hub%22%7D");
-      for (const count of [1, 2, 3]) window.send(channels.early, count);
+      for (const count of [1, 2, 3]) window.page.send(channels.early, count);
     }),
   );
   await expect.poll(() => second.evaluate(() => desktop.early), POLL).toEqual([1, 2, 3]);
@@ -79,9 +74,9 @@ test("menus work by keyboard and give the focus back", async () => {
   );
   press("F5", "F11");
   await happens("full screen true 1");
-  expect(timesOf("page-loaded 1")).toBe(1);
+  expect(timesOf("page loaded 1")).toBe(1);
   press("ctrl+r");
-  await expect.poll(() => timesOf("page-loaded 1"), POLL).toBe(2);
+  await expect.poll(() => timesOf("page loaded 1"), POLL).toBe(2);
 });
 
 test("the page stays, and what leads elsewhere is reported", async () => {
@@ -160,12 +155,12 @@ test("a page can refuse to let the application quit", async () => {
 
 test("a page that died comes back under its id", async () => {
   await app.main(({ window }) => {
-    window.on("page-gone", () => window.reload());
+    window.page.on("gone", () => window.page.reload());
   });
   const protocol = await app.mainPage.context().newCDPSession(app.mainPage);
   protocol.send("Page.crash").catch(() => {});
   await happens("page gone crashed 1");
-  await expect.poll(() => timesOf("page-loaded 1"), POLL).toBe(2);
+  await expect.poll(() => timesOf("page loaded 1"), POLL).toBe(2);
 });
 
 test("a page that never answers does not keep the application from quitting", async () => {

@@ -77,22 +77,31 @@ async function showAbout() {
 
 function open(fragment = "") {
   const window = shell.createWindow({ x: 60, y: 80, width: 900, height: 600, title: "Проба" });
-  const { id } = window;
-  for (const name of ["page-loaded", "focused", "maximized", "unmaximized", "resized", "closed"] as const) {
+  const { id, page } = window;
+  for (const name of ["focused", "maximized", "unmaximized", "resized", "closed"] as const) {
     window.on(name, () => note(`${name} ${id}`));
   }
   window.on("full-screen-changed", ({ on }) => note(`full screen ${on} ${id}`));
-  window.on("page-gone", ({ reason }) => note(`page gone ${reason} ${id}`));
-  window.on("window-requested", ({ url }) => note(`window requested ${url}`));
-  window.on("navigation-started", ({ url, prevent }) => {
+  page.on("loaded", () => note(`page loaded ${id}`));
+  page.on("gone", ({ reason }) => note(`page gone ${reason} ${id}`));
+  page.on("window-requested", ({ url }) => note(`window requested ${url}`));
+  page.on("navigation-started", ({ url, prevent }) => {
     note(`navigation ${url}`);
     prevent();
   });
-  window.on("context-menu", (target) => {
+  page.on("context-menu", (target) => {
     note(`context menu ${JSON.stringify(target)}`);
-    window.popUpMenu(editMenu);
+    page.popUpMenu(editMenu);
   });
-  window.load({ fragment });
+  page.load({ fragment });
+  return window;
+}
+
+/** The test's own server plays the site. */
+function openSite() {
+  const window = shell.createSiteWindow({ x: 100, y: 120, width: 800, height: 500, title: "Чужое" });
+  window.page.on("window-requested", ({ url }) => note(`window requested ${url}`));
+  window.page.load(String(process.env.TEST_SITE));
   return window;
 }
 
@@ -105,6 +114,6 @@ shell.onReport(CHANNELS.note, (payload) => note(String(payload)));
 await shell.whenReady();
 const window = open("korvan-tab=%7B%7D");
 shell.handle(CHANNELS.run, (text) => {
-  const main: Main = { shell, window, events, open, channels: CHANNELS };
+  const main: Main = { shell, window, events, open, openSite, channels: CHANNELS };
   return new Function("main", `return (${text})(main)`)(main);
 });

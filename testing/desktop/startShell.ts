@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import type { DesktopShell, DesktopWindow } from "../../shell/desktop/DesktopShell.ts";
+import type { AppWindow, DesktopShell, SiteWindow } from "../../shell/desktop/DesktopShell.ts";
 import type { PlainTransport } from "../../shell/desktop/page/messages.ts";
 import { type launchApp, startApp } from "../driver/startApp.ts";
 import type { CHANNELS } from "./shellProgram.ts";
@@ -8,10 +8,11 @@ import type { CHANNELS } from "./shellProgram.ts";
 /** What a test's function finds in the main process. */
 export type Main = {
   shell: DesktopShell;
-  window: DesktopWindow;
+  window: AppWindow;
   /** Names and details of everything that happened, in order. */
   events: string[];
-  open(fragment?: string): DesktopWindow;
+  open(fragment?: string): AppWindow;
+  openSite(): SiteWindow;
   channels: typeof CHANNELS;
 };
 

@@ -1,7 +1,12 @@
-import { spawn } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 
-export type VirtualDisplay = { readonly name: string; stop(): Promise<void> };
+export type VirtualDisplay = {
+  readonly name: string;
+  /** Plays the user with mouse and keyboard, in the words of xdotool; answers what that prints. */
+  hand(...action: string[]): string;
+  stop(): Promise<void>;
+};
 
 /** A screen that nobody sees, with a window manager, so that windows behave as on a desktop. */
 export async function startDisplay({ width = 1600, height = 1000 } = {}): Promise<VirtualDisplay> {
@@ -25,6 +30,8 @@ export async function startDisplay({ width = 1600, height = 1000 } = {}): Promis
   process.once("exit", kill);
   return {
     name,
+    hand: (...action) =>
+      execFileSync("xdotool", action, { encoding: "utf8", env: { ...process.env, DISPLAY: name } }).trim(),
     async stop() {
       const ended = once(server, "exit");
       kill();

@@ -36,9 +36,6 @@ export type PageNotice =
   | { kind: "ready" }
   | { kind: "loaded" }
   | { kind: "color"; color: string }
-  /** Size, place or state of the window may have changed. */
-  | { kind: "moved" }
-  | { kind: "focus"; hasFocus: boolean }
   | { kind: "pointer"; x: number; y: number }
   | { kind: "window-requested"; url: string }
   | { kind: "context-menu"; target: ContextMenuTarget }

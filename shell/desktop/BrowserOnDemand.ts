@@ -1,0 +1,45 @@
+import type { BrowserProcess, Place } from "./BrowserProcess.ts";
+
+/** A browser that runs as long as it has windows; the next window starts it anew. */
+export class BrowserOnDemand {
+  readonly #start: () => Promise<BrowserProcess>;
+  #running: Promise<BrowserProcess> | null = null;
+  /** No two browsers use one profile, so a new one waits for the end of the old one. */
+  #ending: Promise<void> = Promise.resolve();
+  #windows = 0;
+
+  constructor(start: () => Promise<BrowserProcess>) {
+    this.#start = start;
+  }
+
+  start() {
+    this.#running ??= this.#ending.then(this.#start);
+    return this.#running;
+  }
+
+  async openWindow(place: Place) {
+    this.#windows += 1;
+    try {
+      const browser = await this.start();
+      const tab = await browser.openWindow(place);
+      tab.closed.then(() => this.#loseWindow());
+      return tab;
+    } catch (error) {
+      this.#loseWindow();
+      throw error;
+    }
+  }
+
+  close() {
+    const running = this.#running;
+    this.#running = null;
+    // One that has not even started is gone already.
+    if (running) this.#ending = running.then((browser) => browser.close()).catch(() => {});
+    return this.#ending;
+  }
+
+  #loseWindow() {
+    this.#windows -= 1;
+    if (this.#windows === 0) this.close();
+  }
+}

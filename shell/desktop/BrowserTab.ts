@@ -1,0 +1,20 @@
+import type { DevToolsSession, EventParams } from "./DevToolsPipe.ts";
+
+/** A page as the browser shows it: in a window of its own, or hidden, for work that only pages can do. */
+export type BrowserTab = {
+  /** Speaks with the page, and `browser` with the whole browser that shows it. */
+  session: DevToolsSession;
+  browser: DevToolsSession;
+  targetId: string;
+  closed: Promise<void>;
+  onCrash: (listener: (crash: Crash) => void) => void;
+};
+
+export type Crash = EventParams<"Target.targetCrashed">;
+
+/** Leads a page to an address. What it has not answered before, it would never answer any more. */
+export async function navigate({ session }: BrowserTab, url: string) {
+  await session.call("Runtime.evaluate", { expression: "0" });
+  const { errorText } = await session.call("Page.navigate", { url });
+  if (errorText) throw new Error(errorText);
+}

@@ -1,0 +1,258 @@
+import { type BrowserTab, navigate } from "./BrowserTab.ts";
+import type { EventChannel } from "./channelNames.ts";
+import type {
+  AppPage,
+  AppPageEvents,
+  ContextMenuTarget,
+  MenuItem,
+  MenuRole,
+  OpenFileOptions,
+  Point,
+} from "./DesktopShell.ts";
+import type { DevToolsSession, EventParams } from "./DevToolsPipe.ts";
+import { Events } from "./Events.ts";
+import { type DescribedMenu, menuEntries } from "./menuEntries.ts";
+import { openFileDialog } from "./openFileDialog.ts";
+import type { PageColor } from "./PageColor.ts";
+import { type Answer, PageLink } from "./PageLink.ts";
+import type { PageMessage, PageNotice } from "./page/messages.ts";
+import { PAGE_ORIGIN, type PageFiles } from "./pageFiles.ts";
+import { PAGE_BINDING, pageScripts, SHELL_WORLD } from "./pageScripts.ts";
+import type { ShellWindow } from "./ShellWindow.ts";
+
+/** What every page of the application needs of the desktop shell around it. */
+export type PageServices = {
+  files: PageFiles;
+  /** A function expression for the page that answers the object `desktop`. */
+  bridgeScript: () => string;
+  menuBar: () => DescribedMenu;
+  onMessage: (message: PageMessage, pageId: number, answer: Answer) => void;
+  onPointer: (point: Point) => void;
+  pageColor: PageColor;
+  hasClipboardText: () => Promise<boolean>;
+  quit: () => void;
+};
+
+type Options = {
+  id: number;
+  window: ShellWindow<ShellAppPage>;
+  opening: Promise<BrowserTab>;
+  services: PageServices;
+};
+type LinkedTab = BrowserTab & { link: PageLink };
+
+const ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3];
+
+const EDIT_COMMANDS: Partial<Record<MenuRole, string>> = {
+  undo: "undo",
+  redo: "redo",
+  cut: "cut",
+  copy: "copy",
+  paste: "paste",
+  "select-all": "selectAll",
+};
+
+/** The application's own page in a window: its bridge to the main process, its menus, zoom and files. */
+export class ShellAppPage implements AppPage {
+  readonly id: number;
+  readonly #window: ShellWindow<ShellAppPage>;
+  readonly #services: PageServices;
+  readonly #events = new Events<AppPageEvents>();
+  readonly #linked: Promise<LinkedTab>;
+  /** The page's address without fragment; going there needs no permission. */
+  #ownAddress = "";
+  #zoom = 1;
+  #contextMenu: DescribedMenu = menuEntries([]);
+
+  constructor({ id, window, opening, services }: Options) {
+    this.id = id;
+    this.#window = window;
+    this.#services = services;
+    this.#linked = opening.then((tab) => this.#link(tab));
+    window.on("resized", () => {
+      if (this.#zoom !== 1) this.#whenLinked((tab) => this.#scale(tab));
+    });
+  }
+
+  on<Name extends keyof AppPageEvents>(name: Name, listener: (event: AppPageEvents[Name]) => void) {
+    return this.#events.on(name, listener);
+  }
+
+  async load({ fragment, developmentAddress }: { fragment: string; developmentAddress?: string }) {
+    this.#ownAddress = new URL(developmentAddress ?? PAGE_ORIGIN).href;
+    const tab = await this.#linked;
+    if (developmentAddress) this.#addScripts(tab.session, new URL(developmentAddress).origin);
+    await navigate(tab, fragment ? `${this.#ownAddress}#${fragment}` : this.#ownAddress);
+  }
+
+  reload({ ignoreCache = false } = {}) {
+    this.#whenLinked(({ session }) => session.post("Page.reload", { ignoreCache }));
+  }
+
+  send<Event>(channel: EventChannel<Event>, event: NoInfer<Event>) {
+    this.#whenLinked(({ link }) => link.sendEvent(channel, event));
+  }
+
+  setZoom(factor: number) {
+    if (factor === this.#zoom) return;
+    this.#zoom = factor;
+    this.#whenLinked((tab) => this.#scale(tab));
+  }
+
+  popUpMenu(items: MenuItem[]) {
+    this.#contextMenu = menuEntries(items);
+    this.#whenLinked(({ link }) => link.tell("showMenu", this.#contextMenu.entries));
+  }
+
+  async openFileDialog(options: OpenFileOptions) {
+    const { session } = await this.#linked;
+    return openFileDialog(session, options);
+  }
+
+  #link(tab: BrowserTab): LinkedTab {
+    const { session, targetId } = tab;
+    const link = new PageLink(session, {
+      onMessage: (message, answer) => {
+        if (message.kind === "open-window") this.#events.emit("window-requested", { url: message.url });
+        else if (message.kind === "close-window") this.#window.close();
+        else this.#services.onMessage(message, this.id, answer);
+      },
+      onNotice: (notice) => this.#notice(notice, session, link),
+    });
+    tab.onCrash(({ status, errorCode }) => {
+      link.forgetPage();
+      this.#events.emit("gone", { reason: status, exitCode: errorCode });
+    });
+    session.on("Fetch.requestPaused", (request) => this.#answerRequest(session, targetId, request));
+    session.on("Page.javascriptDialogOpening", ({ type }) => {
+      if (type !== "beforeunload") return;
+      // Our pages only have such a question when they refuse to go.
+      session.post("Page.handleJavaScriptDialog", { accept: false });
+      this.#window.stayOpen();
+    });
+    // Most requests for windows end in the page already.
+    session.on("Page.windowOpen", ({ url }) => {
+      if (url !== "about:blank") this.#events.emit("window-requested", { url });
+    });
+    session.post("Page.enable");
+    session.post("Runtime.enable");
+    session.post("Runtime.addBinding", { name: PAGE_BINDING, executionContextName: SHELL_WORLD });
+    session.post("Fetch.enable", {
+      patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }],
+    });
+    this.#addScripts(session, PAGE_ORIGIN);
+    return { ...tab, link };
+  }
+
+  #addScripts(session: DevToolsSession, origin: string) {
+    for (const script of pageScripts(origin, this.#services.bridgeScript())) {
+      session.post("Page.addScriptToEvaluateOnNewDocument", script);
+    }
+  }
+
+  #notice(notice: PageNotice, session: DevToolsSession, link: PageLink) {
+    switch (notice.kind) {
+      case "ready":
+        link.tell("setMenuBar", this.#services.menuBar().entries);
+        break;
+      case "loaded":
+        // Until the user has touched a page, the browser does not ask it whether its window may close.
+        session.post("Runtime.evaluate", { expression: "0", userGesture: true });
+        // There is no way back to the blank page that the browser opened first.
+        session.post("Page.resetNavigationHistory");
+        this.#events.emit("loaded", undefined);
+        break;
+      case "color":
+        this.#services.pageColor.keep(notice.color);
+        break;
+      case "pointer":
+        this.#services.onPointer({ x: notice.x, y: notice.y });
+        break;
+      case "window-requested":
+        this.#events.emit("window-requested", { url: notice.url });
+        break;
+      case "context-menu":
+        this.#offerMenu(notice.target);
+        break;
+      case "menu-item":
+        this.#runMenuItem(notice.menu, notice.id, session);
+        break;
+    }
+  }
+
+  async #offerMenu(target: ContextMenuTarget) {
+    const canPaste = target.canPaste && (await this.#services.hasClipboardText());
+    this.#events.emit("context-menu", { ...target, canPaste });
+  }
+
+  #runMenuItem(menu: "bar" | "context", id: number, session: DevToolsSession) {
+    const { actions } = menu === "bar" ? this.#services.menuBar() : this.#contextMenu;
+    const action = actions[id];
+    if (!action) return;
+    if ("run" in action) action.run();
+    else this.#perform(action.role, session);
+  }
+
+  #perform(role: MenuRole, session: DevToolsSession) {
+    const command = EDIT_COMMANDS[role];
+    if (command) {
+      // As a key press, the command raises the page's own copy, cut and paste events.
+      session.post("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [command] });
+    } else if (role === "quit") this.#services.quit();
+    else if (role === "reload") this.reload();
+    else if (role === "reload-without-cache") this.reload({ ignoreCache: true });
+    else if (role === "full-screen") this.#window.setFullScreen(!this.#window.isFullScreen());
+    else if (role === "zoom-reset") this.setZoom(1);
+    else if (role === "zoom-in") this.setZoom(ZOOM_STEPS.find((step) => step > this.#zoom) ?? this.#zoom);
+    else if (role === "zoom-out") {
+      this.setZoom(ZOOM_STEPS.findLast((step) => step < this.#zoom) ?? this.#zoom);
+    }
+  }
+
+  /**
+   * The page lays itself out for a smaller or larger window, which is then drawn at the size of the real one. The
+   * browser's own zoom would be remembered and multiply the text size at the next start.
+   */
+  async #scale({ session }: BrowserTab) {
+    const zoom = this.#zoom;
+    try {
+      await session.call("Emulation.clearDeviceMetricsOverride");
+      if (zoom === 1) return;
+      const { result } = await session.call("Runtime.evaluate", {
+        expression: "[innerWidth, innerHeight, devicePixelRatio]",
+        returnByValue: true,
+      });
+      const [width, height, pixelRatio] = result.value as [number, number, number];
+      session.post("Emulation.setDeviceMetricsOverride", {
+        width: Math.ceil(width / zoom),
+        height: Math.ceil(height / zoom),
+        deviceScaleFactor: pixelRatio * zoom,
+        scale: zoom,
+        mobile: false,
+        // Else the page would be drawn in a part of the window as small as that.
+        dontSetVisibleSize: true,
+      });
+    } catch {
+      // The page has gone meanwhile.
+    }
+  }
+
+  #answerRequest(session: DevToolsSession, targetId: string, paused: EventParams<"Fetch.requestPaused">) {
+    const { requestId, request, frameId, resourceType } = paused;
+    const isPage = resourceType === "Document" && frameId === targetId;
+    const { url } = request;
+    if (isPage && url !== this.#ownAddress) {
+      const isAllowed = this.#events.permits("navigation-started", (prevent) => ({ url, prevent }));
+      if (!isAllowed) {
+        session.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+        return;
+      }
+    }
+    if (url.startsWith(`${PAGE_ORIGIN}/`)) this.#services.files.answer(session, paused);
+    else session.post("Fetch.continueRequest", { requestId });
+  }
+
+  #whenLinked(action: (tab: LinkedTab) => void) {
+    this.#linked.then(action, () => {});
+  }
+}

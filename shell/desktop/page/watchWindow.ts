@@ -1,0 +1,86 @@
+import type { afterPage } from "./afterPage.ts";
+
+/** What a window's page tells of its window, whoever made the page. */
+export type WindowNotice =
+  /** Size, place or state of the window may have changed. */
+  { kind: "moved" } | { kind: "focus"; hasFocus: boolean };
+
+/**
+ * Makes a page behave as what a program's window shows and not as a website, and reports what happens to the window.
+ * Runs in the page as text, in a world that page scripts cannot enter. Its listeners were added first and therefore
+ * see each event before the page's. A title that is given stays, whatever the page calls itself.
+ */
+export function watchWindow(
+  postText: (text: string) => void,
+  whenLast: typeof afterPage,
+  title: string | null,
+) {
+  const post = (notice: WindowNotice) => postText(JSON.stringify(notice));
+
+  // What these keys do in a text or a list is meant; all other combinations belong to a browser, not to us.
+  const TEXT_KEYS = /^(Key[VZ]|Arrow\w+|Home|End|Page\w+|Backspace|Enter|NumpadEnter)$/;
+  const UNSHIFTED_TEXT_KEYS = /^(Key[ABCIXY]|Delete|Insert|Space)$/;
+
+  whenLast("keydown", (event) => {
+    const isTyped = event.getModifierState("AltGraph") || event.isComposing;
+    const opensTaskManager = event.shiftKey && event.key === "Escape";
+    const isCombination =
+      event.ctrlKey || event.altKey || event.metaKey || /^F\d+$/.test(event.key) || opensTaskManager;
+    const isTextKey =
+      !event.altKey &&
+      (TEXT_KEYS.test(event.code) || (!event.shiftKey && UNSHIFTED_TEXT_KEYS.test(event.code)));
+    const closesWindow = event.altKey && event.key === "F4";
+    if (isCombination && !isTyped && !isTextKey && !closesWindow) event.preventDefault();
+  });
+  whenLast("contextmenu", (event) => event.preventDefault());
+
+  // The browser would show a dropped file in place of the page.
+  const refuseFiles = (event: DragEvent) => {
+    if (!event.dataTransfer?.types.includes("Files")) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = "none";
+  };
+  whenLast("dragover", refuseFiles);
+  whenLast("drop", refuseFiles);
+
+  // The browser would scale the page by itself and remember it. Listening only while the key is down keeps
+  // scrolling smooth.
+  const keepScale = (event: WheelEvent) => {
+    if (event.ctrlKey) event.preventDefault();
+  };
+  addEventListener("keydown", ({ key }) => {
+    if (key === "Control") addEventListener("wheel", keepScale, { passive: false });
+  });
+  addEventListener("keyup", ({ key }) => {
+    if (key === "Control") removeEventListener("wheel", keepScale);
+  });
+
+  // All this holds for the frames of a page too, and what follows for the window alone.
+  if (window !== top) return;
+
+  addEventListener("focus", () => post({ kind: "focus", hasFocus: true }));
+  addEventListener("blur", () => post({ kind: "focus", hasFocus: false }));
+  addEventListener("resize", () => post({ kind: "moved" }));
+  post({ kind: "focus", hasFocus: document.hasFocus() });
+
+  // No event tells that a window was moved or, while the page is scaled, resized.
+  let place = "";
+  setInterval(() => {
+    const now = [screenX, screenY, outerWidth, outerHeight].join();
+    if (place && now !== place) post({ kind: "moved" });
+    place = now;
+  }, 400);
+
+  if (title === null) return;
+  const keepTitle = () => {
+    if (document.title !== title) document.title = title;
+  };
+  const observer = new MutationObserver(keepTitle);
+  observer.observe(document, { childList: true, subtree: true });
+  addEventListener("DOMContentLoaded", () => {
+    // A lively page costs nothing from here on.
+    observer.disconnect();
+    observer.observe(document.head, { childList: true, subtree: true, characterData: true });
+    keepTitle();
+  });
+}

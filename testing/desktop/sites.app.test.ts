@@ -1,0 +1,119 @@
+import { existsSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { browserPid } from "../driver/startApp.ts";
+import { startShell } from "./startShell.ts";
+
+/** Somebody else's page: it forbids framing, tells its server what it sees, and wants to keep its window. */
+const SITE = `<!doctype html><title>Название сайта</title>
+  <button style="position: fixed; inset: 0" onclick="window.open('/child')">Комната</button>
+  <script>
+    addEventListener("beforeunload", (event) => event.preventDefault());
+    addEventListener("keydown", ({ key }) => {
+      if (key === "n") location.href = "/next";
+    });
+    fetch("/sees/" + typeof desktop);
+    setInterval(() => fetch("/alive"), 100);
+  </script>`;
+
+let app: Awaited<ReturnType<typeof startShell>>;
+let server: Server;
+let requests: (string | undefined)[];
+
+beforeEach(async () => {
+  requests = [];
+  server = createServer((request, response) => {
+    requests.push(request.url);
+    response.setHeader("Content-Type", "text/html; charset=utf-8");
+    response.setHeader("X-Frame-Options", "DENY");
+    response.end(SITE);
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const { port } = server.address() as AddressInfo;
+  app = await startShell({ display: "virtual", env: { TEST_SITE: `http://127.0.0.1:${port}/` } });
+});
+
+afterEach(async () => {
+  await app?.stop();
+  server.closeAllConnections();
+  server.close();
+});
+
+const POLL = { timeout: 40_000 };
+const hand = (...action: string[]) => app.display?.hand(...action);
+const happens = (event: string) => expect.poll(() => app.output(), POLL).toContain(event);
+const times = (url: string) => requests.filter((request) => request === url).length;
+const profileFolder = () => join(app.userDataFolder, "site-browser");
+
+/** Waits until the site has run so many times, and is in front with the name that we gave its window. */
+async function hasRun(count: number) {
+  await expect.poll(() => times("/sees/undefined"), POLL).toBe(count);
+  await expect.poll(() => hand("getactivewindow", "getwindowname"), POLL).toBe("Чужое");
+}
+
+async function staysAlive() {
+  const before = times("/alive");
+  await expect.poll(() => times("/alive"), POLL).toBeGreaterThan(before + 3);
+}
+
+test("a site runs apart from our pages, and the main process decides when its window closes", async () => {
+  await app.main(({ openSite }) => {
+    let requests = 0;
+    openSite().on("close-requested", ({ prevent }) => {
+      requests += 1;
+      console.log(`close requested ${requests}`);
+      if (requests < 3) prevent();
+    });
+  });
+  await hasRun(1);
+
+  // The page may go elsewhere without a question.
+  hand("key", "n");
+  await hasRun(2);
+  expect(app.output()).not.toContain("close requested");
+
+  hand("key", "alt+F4");
+  await happens("close requested 1");
+  await app.main(({ shell }) => shell.quit());
+  await happens("close requested 2\nquit called off");
+  await staysAlive();
+
+  expect(browserPid(profileFolder())).not.toBeNull();
+  hand("key", "alt+F4");
+  await happens("close requested 3");
+  await expect.poll(() => existsSync(profileFolder()), POLL).toBe(false);
+
+  await app.main(({ openSite }) => void openSite());
+  await hasRun(3);
+});
+
+test("a window that a site opens is reported and asks its server for nothing", async () => {
+  await app.main(({ openSite }) => void openSite());
+  await hasRun(1);
+  const clickAndLook = () => {
+    hand("mousemove", "500", "400", "click", "1");
+    return app.output();
+  };
+  await expect.poll(clickAndLook, POLL).toMatch(/window requested http:.*\/child\n/);
+  await staysAlive();
+  expect(requests).not.toContain("/child");
+});
+
+test("a site outlives the windows of the application, which can open anew, but not the application", async () => {
+  await app.main(({ openSite, open, window }) => {
+    openSite();
+    setTimeout(() => window.close(), 1000);
+    window.on("closed", () => setTimeout(open, 2000));
+  });
+  await happens("page loaded 3");
+  await staysAlive();
+  expect(app.output()).not.toContain("all windows closed");
+
+  app.kill("SIGKILL");
+  await app.ended;
+  expect(existsSync(profileFolder())).toBe(true);
+  await using _next = await startShell({ homeFolder: app.homeFolder });
+  await expect.poll(() => existsSync(profileFolder()), POLL).toBe(false);
+});
