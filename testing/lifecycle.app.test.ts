@@ -1,6 +1,8 @@
-import { readFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { launchApp, type RunningApp, startApp } from "./driver/startApp.ts";
+import { temporaryFolder } from "./temporaryFolder.ts";
 
 /** What the log tells, without times, versions and numbers of windows. */
 const story = (app: { log(): string }) =>
@@ -43,13 +45,15 @@ test("a link opens with the application, and a second start hands its own over",
   expect(readFileSync(`/proc/${app.process.pid}/cmdline`, "utf8")).not.toContain("korvan://");
 });
 
-test("the application goes on when nobody reads its output any more", async () => {
-  await using app = await launchApp();
+test("the application opens where its links cannot be registered, and goes on without a reader of its output", async () => {
+  const homeFolder = temporaryFolder();
+  writeFileSync(join(homeFolder, ".local"), "a file in the way of the folder");
+  await using app = await launchApp({ homeFolder });
   app.process.stdout?.destroy();
   app.process.stderr?.destroy();
   const { mainPage } = await app.connect();
   await mainPage.evaluate(() => window.desktop.domain("about.get"));
-  expect(story(app)).toEqual(["startup"]);
+  expect(story(app)).toEqual(["startup", expect.stringContaining("links are not registered: ENOTDIR")]);
 });
 
 test("a pop-out outlives the main window, and the next start opens a new one", async () => {

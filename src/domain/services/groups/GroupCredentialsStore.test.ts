@@ -57,7 +57,7 @@ test("changes made at the same time keep each other, and none brings a removed g
 
   const connections = await groupCredentials.listForDisplay();
   expect(connections.map(({ short_name }) => short_name)).toEqual(["__proto__", "b"]);
-  expect(connections[1]).toMatchObject({ session_cookie: "session=1", password: "", has_password: false });
+  expect(connections[1]).toMatchObject({ session_cookie: "", password: "", has_password: false });
   expect(await groupCredentials.get("constructor")).toBeNull();
   await expect.poll(() => mirror.getCredential("b")).toMatchObject({ session_cookie: "session=1" });
   await expect.poll(() => mirror.getCredential("gone")).toBeNull();

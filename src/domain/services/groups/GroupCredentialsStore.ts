@@ -61,11 +61,13 @@ export class GroupCredentialsStore {
     return connections.sort((a, b) => collator.compare(nameOf(a), nameOf(b)));
   }
 
+  /** For the windows, which get neither the password nor the session. */
   async listForDisplay(): Promise<DisplayedConnection[]> {
     const connections = await this.list();
     return connections.map((connection) => ({
       ...connection,
       password: "",
+      session_cookie: "",
       has_password: Boolean(connection.password),
     }));
   }
