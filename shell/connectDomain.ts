@@ -31,8 +31,8 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
     window?.setFullScreen(on);
     return window?.isFullScreen() ?? false;
   });
-  // The databases open while the first window does, and its commands then need not wait for the daily backup. What
-  // fails here is tried again by the first command, which can tell of it.
+  // The databases open while the first window does. What fails here is tried again by the first command, which can
+  // tell of it.
   initDomain().catch(() => {});
   return dispatch;
 }

@@ -1,6 +1,6 @@
-import { CredentialsMirrorRepository } from "../src/domain/db/CredentialsMirrorRepository.ts";
 import { MigrationService } from "../src/domain/db/MigrationService.ts";
 import { MIGRATIONS } from "../src/domain/db/migrationFiles.ts";
+import { CredentialsMirrorRepository } from "../src/domain/repositories/CredentialsMirrorRepository.ts";
 import { createSavrionClient } from "../src/domain/services/client/SavrionClient.ts";
 import { GroupCredentialsStore } from "../src/domain/services/groups/GroupCredentialsStore.ts";
 import { SavrionCredentials } from "../src/domain/services/groups/SavrionCredentials.ts";

@@ -1,7 +1,7 @@
 import { vi } from "vitest";
-import { CredentialsMirrorRepository } from "../src/domain/db/CredentialsMirrorRepository.ts";
 import { MigrationService } from "../src/domain/db/MigrationService.ts";
 import { MIGRATIONS } from "../src/domain/db/migrationFiles.ts";
+import { CredentialsMirrorRepository } from "../src/domain/repositories/CredentialsMirrorRepository.ts";
 import { GroupCredentialsStore } from "../src/domain/services/groups/GroupCredentialsStore.ts";
 import { SavrionCredentials } from "../src/domain/services/groups/SavrionCredentials.ts";
 import { createPreferencesService } from "../src/domain/services/preferences/PreferencesService.ts";

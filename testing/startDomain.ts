@@ -17,8 +17,8 @@ export async function startDomain(profile: string, encryption = fakeEncryption()
     documentsFolder: join(profile, "Documents"),
     shellVersion: () => null,
   });
-  // The automatic backup of the start would otherwise still write when the test has cleared up.
-  await services.database.init();
   await initDomain();
+  // It would otherwise still write when the test has cleared up.
+  await services.dailyBackup.makeWhenDue();
   return { ...services, ...commands };
 }

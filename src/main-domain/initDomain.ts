@@ -1,5 +1,5 @@
 import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
-import { backupFolder, backupRestore, backups, database, groupManager } from "./services.ts";
+import { backupFolder, backupRestore, backups, dailyBackup, database, groupManager } from "./services.ts";
 
 /**
  * What nearly every command awaits first. Each step runs once per process and costs nothing afterwards. What it
@@ -12,6 +12,8 @@ export function initDomain(): Promise<true> {
     await backupFolder.ensureBackupDirBeforeAutoBackup();
     await database.init();
     backups.renewCredentials().catch(() => {});
+    // The first screen needs nothing of it.
+    dailyBackup.makeWhenDue();
     return true;
   });
 }

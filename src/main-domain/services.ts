@@ -1,22 +1,12 @@
 import { join } from "node:path";
-import { CredentialsMirrorRepository } from "../domain/db/CredentialsMirrorRepository.ts";
 import { Database } from "../domain/db/Database.ts";
 import { DatabaseGate } from "../domain/db/DatabaseGate.ts";
-import { JsonToSqliteMigrator } from "../domain/db/JsonToSqliteMigrator.ts";
-import { BackupFolder } from "../domain/services/backup/BackupFolder.ts";
-import { BackupPreview } from "../domain/services/backup/BackupPreview.ts";
-import { BackupRestore } from "../domain/services/backup/BackupRestore.ts";
-import { BackupService } from "../domain/services/backup/BackupService.ts";
-import { CredentialsCompanion } from "../domain/services/backup/CredentialsCompanion.ts";
-import { createSavrionClient } from "../domain/services/client/SavrionClient.ts";
+import { CredentialsMirrorRepository } from "../domain/repositories/CredentialsMirrorRepository.ts";
+import { createBackupServices } from "../domain/services/backup/createBackupServices.ts";
 import { ContactBook } from "../domain/services/database/ContactBook.ts";
-import { DailyBackup } from "../domain/services/database/DailyBackup.ts";
 import { DatabaseService } from "../domain/services/database/DatabaseService.ts";
-import { DocumentDownloadStorage } from "../domain/services/documents/DocumentDownloadStorage.ts";
-import { GroupCredentialsStore } from "../domain/services/groups/GroupCredentialsStore.ts";
-import { GroupManager } from "../domain/services/groups/GroupManager.ts";
-import { SavrionCredentials } from "../domain/services/groups/SavrionCredentials.ts";
-import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { SharedDatabase } from "../domain/services/database/SharedDatabase.ts";
+import { createGroupServices } from "../domain/services/groups/createGroupServices.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
 import { DesktopOcrService } from "../domain/services/ocr/DesktopOcrService.ts";
 import { PdfWriter } from "../domain/services/pdf/PdfWriter.ts";
@@ -30,8 +20,9 @@ import { resourcesBase } from "../platform/resourcesBase.ts";
 import { SecureStore } from "../platform/SecureStore.ts";
 import { SQLite } from "../platform/SQLite.ts";
 
-// Every service and repository of the domain layer is created here, once, when the layer is loaded, and is
-// handed what it needs. Creating one opens no database, starts no timer and sends no request.
+// Every service and repository of the domain layer is created here, once, when the layer is loaded. Each gets what it
+// needs from the lines above it; a subject with several parts has a builder beside them. Creating one opens no
+// database, starts no timer and sends no request.
 
 let installedHost: Host | null = null;
 
@@ -52,78 +43,40 @@ export const secureStore = new SecureStore({ dataFolder, encryption: () => host(
 const installInfo = new InstallInfoService({ secureStore });
 
 const sqlite = new SQLite({ folder: process.env.KORVAN_DB_DIR });
-const databaseGate = new DatabaseGate();
-export const databases = new Database({ sqlite, gate: databaseGate });
-
-export const database = new DatabaseService({
-  files,
-  databases,
-  gate: databaseGate,
-  legacyContactBook: new JsonToSqliteMigrator({ files }),
-  dailyBackup: new DailyBackup({
-    secureStore,
-    prepareFolder: () => backupFolder.ensureBackupDirBeforeAutoBackup(),
-    createBackup: () => backups.createDailyBackup(),
-  }),
-  isConnected: (shortName) => groupCredentials.has(shortName),
-});
-
-export const contactBook = new ContactBook({
-  openSharedDb: () => database.sharedDb(),
-  createBackup: () => backups.createBackup(),
-});
+const gate = new DatabaseGate();
+export const databases = new Database({ sqlite, gate });
+const shared = new SharedDatabase({ files, databases, gate });
 
 const credentialsMirror = new CredentialsMirrorRepository({
-  openSharedDb: () => database.sharedDb(),
-  crypto: new CredentialsCrypto({
-    secret: APP_SECRET,
-    getInstallId: () => installInfo.getInstallId(),
-  }),
+  openSharedDb: () => shared.open(),
+  crypto: new CredentialsCrypto({ secret: APP_SECRET, getInstallId: () => installInfo.getInstallId() }),
   compactSharedDb: () => databases.compactShared(),
 });
-
 export const preferences = createPreferencesService({ secureStore, mirror: credentialsMirror });
-export const groupCredentials = new GroupCredentialsStore({ secureStore, mirror: credentialsMirror });
-export const savrionCredentials = new SavrionCredentials({ secureStore });
 
-export const savrionClient = createSavrionClient({
-  groupCredentials,
-  savrionCredentials,
-  preferences,
-  files,
-});
-export const groupManager = new GroupManager({
-  groupCredentials,
-  savrionCredentials,
-  preferences,
-  databases,
-  client: savrionClient,
-});
-
-const downloads = new DocumentDownloadStorage({ files });
-export const backupFolder = new BackupFolder({
+export const { groupCredentials, savrionCredentials, savrionClient, groupManager } = createGroupServices({
   files,
   secureStore,
-  downloads,
-  documentsFolder: () => host().documentsFolder,
-});
-const credentialsCompanion = new CredentialsCompanion({ files, secureStore, preferences, groupCredentials });
-export const backupPreview = new BackupPreview({ files, sqlite, credentials: credentialsCompanion });
-export const backups = new BackupService({
-  files,
-  folder: backupFolder,
-  credentials: credentialsCompanion,
+  databases,
   credentialsMirror,
   preferences,
-  getDataStats: async () => withWindowGroup(await groupManager.getActiveId(), () => database.getDataStats()),
 });
-export const backupRestore = new BackupRestore({
+export const database = new DatabaseService({ shared, databases, gate, groupCredentials });
+
+export const { backupFolder, backups, backupPreview, backupRestore, dailyBackup } = createBackupServices({
   files,
+  secureStore,
   sqlite,
   database,
-  backups,
-  credentials: credentialsCompanion,
   credentialsMirror,
+  preferences,
+  groupCredentials,
+  groupManager,
+  documentsFolder: () => host().documentsFolder,
+});
+export const contactBook = new ContactBook({
+  openSharedDb: () => shared.open(),
+  createBackup: () => backups.createBackup(),
 });
 
 export const textLayers = new TextLayers();

@@ -1,4 +1,4 @@
-import { CredentialsMirrorRepository } from "../../src/domain/db/CredentialsMirrorRepository.ts";
+import { CredentialsMirrorRepository } from "../../src/domain/repositories/CredentialsMirrorRepository.ts";
 import { createPreferencesService } from "../../src/domain/services/preferences/PreferencesService.ts";
 import { CredentialsCrypto } from "../../src/domain/utils/credentialsCrypto.ts";
 import { SecureStore } from "../../src/platform/SecureStore.ts";

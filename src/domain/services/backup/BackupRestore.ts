@@ -1,9 +1,9 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import { checkDatabase, type SQLite } from "../../../platform/SQLite.ts";
-import type { CredentialsMirrorRepository } from "../../db/CredentialsMirrorRepository.ts";
 import { groupDbName, SHARED_DB_NAME } from "../../db/Database.ts";
 import { type Migration, MigrationService } from "../../db/MigrationService.ts";
 import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
+import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { DatabaseService } from "../database/DatabaseService.ts";

@@ -1,7 +1,7 @@
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
 import { copyDatabase } from "../../../platform/SQLite.ts";
-import type { CredentialsMirrorRepository } from "../../db/CredentialsMirrorRepository.ts";
+import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { DataStats } from "../database/DatabaseService.ts";

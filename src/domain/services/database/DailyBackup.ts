@@ -3,8 +3,6 @@ import { storedText } from "../preferences/storedText.ts";
 
 type Needs = {
   secureStore: SecureStore;
-  /** Resolves when the user's backups folder is known; until then backups would go to another one. */
-  prepareFolder: () => Promise<unknown>;
   createBackup: () => Promise<{ fileName: string }>;
 };
 
@@ -15,18 +13,22 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 export class DailyBackup {
   readonly #secureStore: SecureStore;
   readonly #readLastBackupAt: () => Promise<string | null>;
-  readonly #prepareFolder: Needs["prepareFolder"];
   readonly #createBackup: Needs["createBackup"];
+  #run: Promise<void> | null = null;
 
-  constructor({ secureStore, prepareFolder, createBackup }: Needs) {
+  constructor({ secureStore, createBackup }: Needs) {
     this.#secureStore = secureStore;
     this.#readLastBackupAt = storedText(secureStore, LAST_BACKUP_KEY, "DatabaseService");
-    this.#prepareFolder = prepareFolder;
     this.#createBackup = createBackup;
   }
 
-  /** Never fails; after a failure the next start tries again. */
-  async makeWhenDue() {
+  /** Runs once per process and never fails; after a failure the next start tries again. */
+  makeWhenDue() {
+    this.#run ??= this.#makeWhenDue();
+    return this.#run;
+  }
+
+  async #makeWhenDue() {
     try {
       const lastBackupAt = Number.parseInt((await this.#readLastBackupAt()) ?? "", 10);
       const now = Date.now();
@@ -35,7 +37,6 @@ export class DailyBackup {
         return;
       }
       console.log("[DatabaseService] 🔒 Creating daily backup...");
-      await this.#prepareFolder();
       const { fileName } = await this.#createBackup();
       await this.#secureStore.setItemAsync(LAST_BACKUP_KEY, String(now));
       console.log("[DatabaseService] ✅ Daily backup created:", fileName);

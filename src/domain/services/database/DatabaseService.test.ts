@@ -1,24 +1,19 @@
 import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
-import { expect, onTestFinished, test, vi } from "vitest";
-import { fakeEncryption } from "../../../../testing/fakeEncryption.ts";
+import { expect, test } from "vitest";
 import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
 import { FileSystem } from "../../../platform/FileSystem.ts";
-import { SecureStore } from "../../../platform/SecureStore.ts";
 import { SQLite } from "../../../platform/SQLite.ts";
 import { Database } from "../../db/Database.ts";
 import { DatabaseGate } from "../../db/DatabaseGate.ts";
 import { insertRow } from "../../db/insertRow.ts";
-import { JsonToSqliteMigrator } from "../../db/JsonToSqliteMigrator.ts";
 import { MigrationService } from "../../db/MigrationService.ts";
 import { GROUP_MIGRATIONS } from "../../db/migrationFiles.ts";
 import { withWindowGroup } from "../groups/WindowGroupContext.ts";
-import { DailyBackup } from "./DailyBackup.ts";
 import { DatabaseService } from "./DatabaseService.ts";
+import { SharedDatabase } from "./SharedDatabase.ts";
 
-const NOW = Date.UTC(2026, 2, 14, 9);
-const HOUR_MS = 60 * 60 * 1000;
 const times = { created_at: "2026-03-14T09:30:05.042Z", updated_at: "2026-03-14T09:30:05.042Z" };
 
 function createService() {
@@ -26,19 +21,10 @@ function createService() {
   const folder = join(dataFolder, "documents", "SQLite");
   const gate = new DatabaseGate();
   const databases = new Database({ sqlite: new SQLite({ folder }), gate });
-  const secureStore = new SecureStore({ dataFolder: undefined, encryption: () => fakeEncryption() });
-  const prepareFolder = vi.fn(async () => {});
-  const createBackup = vi.fn(async () => ({ fileName: "qel_backup.db" }));
-  const files = new FileSystem({ dataFolder });
-  const database = new DatabaseService({
-    files,
-    databases,
-    gate,
-    legacyContactBook: new JsonToSqliteMigrator({ files }),
-    dailyBackup: new DailyBackup({ secureStore, prepareFolder, createBackup }),
-    isConnected: async (shortName) => shortName !== "forgotten",
-  });
-  return { folder, databases, database, secureStore, prepareFolder, createBackup };
+  const shared = new SharedDatabase({ files: new FileSystem({ dataFolder }), databases, gate });
+  const groupCredentials = { has: async (shortName: unknown) => shortName !== "forgotten" };
+  const database = new DatabaseService({ shared, databases, gate, groupCredentials });
+  return { folder, databases, database };
 }
 
 test.each([
@@ -161,10 +147,9 @@ test("a replacement that fails leaves the databases in use", async () => {
 });
 
 test("a shared database that cannot be opened stops neither the start nor the groups, until it is replaced", async () => {
-  const { folder, database, createBackup } = createService();
+  const { folder, database } = createService();
   mkdirSync(join(folder, "qel.db"), { recursive: true });
   await database.init();
-  expect(createBackup).not.toHaveBeenCalled();
   await expect(database.sharedDb()).rejects.toThrow("Не удалось открыть базу данных");
   expect((await database.groupDbByName("abc")).isOpen).toBe(true);
 
@@ -181,37 +166,4 @@ test("documents are counted group by group, whatever happens to one of them", as
   await insertRow(db, "documents", { ...document, sync_state: "pending_delete" });
   mkdirSync(join(folder, "qel_bad.db"));
   expect(await database.documentsCountByGroup(["bad", "abc", ""])).toEqual({ bad: 0, abc: 2, "": 0 });
-});
-
-test.each([
-  { last: "never", stored: null, isMade: true },
-  { last: "23 hours ago", stored: String(NOW - 23 * HOUR_MS), isMade: false },
-  { last: "25 hours ago", stored: String(NOW - 25 * HOUR_MS), isMade: true },
-  { last: "tomorrow", stored: String(NOW + 24 * HOUR_MS), isMade: false },
-  { last: "no number", stored: "yesterday", isMade: true },
-])("daily backup, last one $last: made $isMade", async ({ stored, isMade }) => {
-  vi.setSystemTime(NOW);
-  onTestFinished(() => void vi.useRealTimers());
-  const { database, secureStore, createBackup } = createService();
-  if (stored) await secureStore.setItemAsync("qel_last_backup_ts", stored);
-  await database.init();
-  expect(createBackup).toHaveBeenCalledTimes(isMade ? 1 : 0);
-  expect(await secureStore.getItemAsync("qel_last_backup_ts")).toBe(isMade ? String(NOW) : stored);
-});
-
-test("the daily backup waits for its folder, reaches the databases, and may fail", async () => {
-  const { database, secureStore, prepareFolder, createBackup } = createService();
-  const steps: string[] = [];
-  prepareFolder.mockImplementation(async () => {
-    await setTimeout(5);
-    steps.push("folder");
-  });
-  createBackup.mockImplementation(async () => {
-    await database.getDataStats();
-    steps.push("backup");
-    throw new Error("disk full");
-  });
-  await Promise.all([database.init(), database.init()]);
-  expect(steps).toEqual(["folder", "backup"]);
-  expect(await secureStore.getItemAsync("qel_last_backup_ts")).toBeNull();
 });

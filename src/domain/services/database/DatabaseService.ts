@@ -1,15 +1,13 @@
-import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { SQLiteDatabase } from "../../../platform/SQLite.ts";
 import { type Database, DEFAULT_GROUP, sanitizeShortName } from "../../db/Database.ts";
 import type { DatabaseGate } from "../../db/DatabaseGate.ts";
-import type { JsonToSqliteMigrator } from "../../db/JsonToSqliteMigrator.ts";
-import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
+import { GROUP_MIGRATIONS } from "../../db/migrationFiles.ts";
 import { updateSchema } from "../../db/updateSchema.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError } from "../../utils/serviceErrors.ts";
-import { removeWorkingCopies } from "../backup/databaseFiles.ts";
+import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import { currentWindowGroup, requireWindowGroup } from "../groups/WindowGroupContext.ts";
-import type { DailyBackup } from "./DailyBackup.ts";
+import type { SharedDatabase } from "./SharedDatabase.ts";
 
 export type DataStats = Record<
   "organizations" | "contacts" | "phones" | "dialogs" | "messages" | "tags",
@@ -17,44 +15,31 @@ export type DataStats = Record<
 >;
 
 type Needs = {
-  files: FileSystem;
+  shared: SharedDatabase;
   databases: Database;
   gate: DatabaseGate;
-  legacyContactBook: JsonToSqliteMigrator;
-  dailyBackup: DailyBackup;
-  isConnected: (shortName: string) => Promise<boolean>;
+  groupCredentials: Pick<GroupCredentialsStore, "has">;
 };
 
 /** Leads every call to the database of its group, opened and brought up to date on first use. */
 export class DatabaseService {
-  readonly #files: FileSystem;
+  readonly #shared: SharedDatabase;
   readonly #databases: Database;
   readonly #gate: DatabaseGate;
-  readonly #legacyContactBook: JsonToSqliteMigrator;
-  readonly #dailyBackup: DailyBackup;
-  readonly #isConnected: Needs["isConnected"];
-
-  #start: Promise<void> | null = null;
-  #isStarted = false;
-  #shared: SQLiteDatabase | null = null;
+  readonly #groupCredentials: Needs["groupCredentials"];
   /** A closed and reopened database is a new connection, so it is looked at again. */
   readonly #groupMigrations = new WeakMap<SQLiteDatabase, Promise<void>>();
 
-  constructor({ files, databases, gate, legacyContactBook, dailyBackup, isConnected }: Needs) {
-    this.#files = files;
+  constructor({ shared, databases, gate, groupCredentials }: Needs) {
+    this.#shared = shared;
     this.#databases = databases;
     this.#gate = gate;
-    this.#legacyContactBook = legacyContactBook;
-    this.#dailyBackup = dailyBackup;
-    this.#isConnected = isConnected;
+    this.#groupCredentials = groupCredentials;
   }
 
   /** Starts the service once per process; a failed start is logged and not tried again. */
-  async init() {
-    await this.#gate.pass();
-    if (this.#isStarted) return;
-    this.#start ??= this.#startOnce();
-    await this.#start;
+  init() {
+    return this.#shared.start();
   }
 
   /** The database of the group that the call belongs to. */
@@ -66,7 +51,7 @@ export class DatabaseService {
   async groupDbByName(shortName: string | null | undefined): Promise<SQLiteDatabase> {
     if (!shortName) return this.sharedDb();
     // What outlives its group must not make the deleted database anew.
-    if (!(await this.#isConnected(shortName))) throw new AuthError("Missing baseUrl/group");
+    if (!(await this.#groupCredentials.has(shortName))) throw new AuthError("Missing baseUrl/group");
     if (sanitizeShortName(shortName) === DEFAULT_GROUP) return this.sharedDb();
     await this.init();
     const db = await this.#databases.openGroup(shortName);
@@ -82,10 +67,8 @@ export class DatabaseService {
   }
 
   /** The database of what belongs to this computer and not to a group. */
-  async sharedDb(): Promise<SQLiteDatabase> {
-    await this.init();
-    if (!this.#shared) throw new Error("Не удалось открыть базу данных на этом компьютере");
-    return this.#shared;
+  sharedDb() {
+    return this.#shared.open();
   }
 
   /** How many documents each of the groups has on this computer; 0 for a group whose database fails. */
@@ -129,49 +112,9 @@ export class DatabaseService {
     await this.init();
     return this.#gate.closeDuring(async () => {
       console.log("[DatabaseService] Closing live DB...");
-      this.#shared = null;
       await this.#databases.closeAllGroups();
-      await this.#databases.closeShared();
-      try {
-        const result = await task();
-        console.log("[DatabaseService] Reopening DB...");
-        await this.#openShared();
-        return result;
-      } catch (error) {
-        await this.#openShared().catch((reopenError) => {
-          console.error("[DatabaseService] Reopen after failed restore also failed:", reopenError);
-        });
-        throw error;
-      }
+      return this.#shared.closeDuring(task);
     });
-  }
-
-  async #startOnce() {
-    console.log("[DatabaseService] init() called, initialized:", this.#isStarted);
-    await removeWorkingCopies(this.#files);
-    try {
-      console.log("[DatabaseService] Opening SQLite...");
-      await this.#openShared();
-    } catch (error) {
-      console.error("[DatabaseService] Error initializing:", error);
-      this.#isStarted = true;
-      return;
-    }
-    try {
-      const { migrated } = await this.#legacyContactBook.run(await this.#databases.openShared());
-      if (migrated) console.log("[DatabaseService] JSON → SQLite migration complete");
-    } catch (error) {
-      console.warn("[DatabaseService] JSON migration failed (non-fatal):", error);
-    }
-    // The backup itself asks for databases, and must not wait for the start that is making it.
-    this.#isStarted = true;
-    console.log("[DatabaseService] Initialization complete");
-    await this.#dailyBackup.makeWhenDue();
-  }
-
-  async #openShared() {
-    this.#shared = await this.#databases.openShared();
-    await updateSchema(this.#shared, MIGRATIONS);
   }
 }
 

@@ -1,5 +1,5 @@
 import type { SecureStore } from "../../../platform/SecureStore.ts";
-import type { CredentialsMirrorRepository } from "../../db/CredentialsMirrorRepository.ts";
+import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { DEFAULTS, type Preferences } from "./Preferences.ts";
