@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useRef } from "react";
 import { createCore } from "./createCore.ts";
+import { canvasRatio } from "./pagePixels.ts";
 
 type Props = {
   /** Side of the drawing; the box is as large unless `style` says otherwise. */
@@ -21,7 +22,7 @@ export function CoreCanvas({ size = 460, scale = 2, intensity = 1, rampMs = 0, c
     const context = canvas?.getContext("2d");
     if (!canvas || !context) return;
     // More than four device pixels to one of the page cost much and show nothing.
-    const ratio = Math.min(window.devicePixelRatio, 2);
+    const ratio = Math.min(canvasRatio(), 2);
     canvas.width = canvas.height = Math.floor(size * ratio);
     const paint = createCore(context, { size, scale, ratio });
 

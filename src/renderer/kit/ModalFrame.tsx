@@ -102,10 +102,10 @@ export function ModalFrame({
     <>
       <div className="modal-body">{children}</div>
       {(actions || aside) && (
-        <footer className="modal-actions">
+        <div className="modal-actions">
           {aside && <div className="modal-aside">{aside}</div>}
           {actions}
-        </footer>
+        </div>
       )}
     </>
   );
@@ -145,13 +145,10 @@ export function ModalFrame({
         }}
         onKeyDown={keepFocusInside}
       >
-        <header
-          className={drag ? "modal-head movable" : "modal-head"}
-          onPointerDown={drag?.onHeaderPointerDown}
-        >
+        <div className={drag ? "modal-head movable" : "modal-head"} onPointerDown={drag?.onHeaderPointerDown}>
           <h2>{title}</h2>
           {onClose && <IconButton icon="x" size={16} label={closeLabel} disabled={busy} onClick={onClose} />}
-        </header>
+        </div>
         {onSubmit ? (
           <form
             className="modal-form"

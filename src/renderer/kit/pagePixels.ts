@@ -3,8 +3,7 @@
  * - of the window: `getBoundingClientRect`, `clientX`, `IntersectionObserver`, `Range`;
  * - of the page: styles, `offsetWidth`, `clientWidth`, `scrollTop`, `ResizeObserver`.
  *
- * What is measured in the first and set in the second passes through here. A canvas is sharp when it has
- * `devicePixelRatio` times the zoom as many points as page pixels.
+ * What is measured in the first and set in the second passes through here.
  */
 export function toPagePixels(windowPixels: number) {
   return windowPixels / pageScale();
@@ -13,6 +12,11 @@ export function toPagePixels(windowPixels: number) {
 /** The window's inner size in page pixels. */
 export function pageSize() {
   return { width: toPagePixels(window.innerWidth), height: toPagePixels(window.innerHeight) };
+}
+
+/** How many points a canvas needs for each page pixel to be sharp. */
+export function canvasRatio() {
+  return window.devicePixelRatio * pageScale();
 }
 
 function pageScale() {
