@@ -1,16 +1,17 @@
 /** After a server proved unreachable, background refreshes leave it alone for this long. */
 export const OFFLINE_COOLDOWN_MS = 60_000;
 
+/** On the clock that nobody can set back. */
 let offlineCooldownUntil = 0;
 
 export function isOfflineCooldown() {
-  return Date.now() < offlineCooldownUntil;
+  return performance.now() < offlineCooldownUntil;
 }
 
 /** Opens or renews the cooldown unless the server did answer or the call was stopped; tells whether it did. */
 export function noteOfflineFailure(error?: unknown) {
   if (!isLostServer(error)) return false;
-  offlineCooldownUntil = Date.now() + OFFLINE_COOLDOWN_MS;
+  offlineCooldownUntil = performance.now() + OFFLINE_COOLDOWN_MS;
   return true;
 }
 

@@ -3,6 +3,7 @@ import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { SavrionCredentials } from "../groups/SavrionCredentials.ts";
 import { currentWindowGroup, requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
+import { path } from "./paths.ts";
 
 /** Where one call goes, and with whose session. */
 export type CallConnection = {
@@ -77,5 +78,5 @@ export class CallConnections {
 
 /** The address under which everything of a group lies, without a slash at its end. */
 export function groupAddress(baseUrl: string, group: string) {
-  return `${baseUrl.replace(/\/+$/, "")}/g/${encodeURIComponent(group)}`;
+  return baseUrl.replace(/\/+$/, "") + path`/g/${group}`;
 }

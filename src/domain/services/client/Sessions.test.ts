@@ -53,7 +53,8 @@ test("after too many attempts no group of the server asks again for 65 seconds",
   await expect(withWindowGroup("logistika", () => savrionClient.login())).rejects.toThrow(message);
   expect(service.log).toHaveLength(1);
 
-  vi.setSystemTime(Date.now() + 65_000);
+  const later = performance.now() + 65_000;
+  vi.spyOn(performance, "now").mockReturnValue(later);
   expect(await savrionClient.login()).toMatchObject({ name: "Анна Иванова" });
 });
 

@@ -19,7 +19,7 @@ export class Sessions {
   readonly #stores: ClientStores;
   readonly #connections: CallConnections;
   readonly #attempts = new Map<string, Promise<ServiceUser>>();
-  /** By server: it counts the attempts of all its groups together. */
+  /** By server: it counts the attempts of all its groups together. The clock of the computer can be set back. */
   readonly #pauses = new Map<string, { until: number; error: unknown }>();
   readonly #signInCounts = new Map<string, number>();
 
@@ -87,13 +87,13 @@ export class Sessions {
   async #attempt(connection: CallConnection, address: string) {
     const { baseUrl } = connection;
     const pause = this.#pauses.get(baseUrl);
-    if (pause && Date.now() < pause.until) throw pause.error;
+    if (pause && performance.now() < pause.until) throw pause.error;
     try {
       return await this.#signInOnce(connection, address);
     } catch (error) {
       // The refusal carries no status; only its text tells.
       if (errorMessage(error).includes("(429)")) {
-        this.#pauses.set(baseUrl, { until: Date.now() + PAUSE_MS, error });
+        this.#pauses.set(baseUrl, { until: performance.now() + PAUSE_MS, error });
       }
       throw error;
     }

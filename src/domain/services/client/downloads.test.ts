@@ -103,4 +103,9 @@ test("a download to disk leaves a file only when it succeeds", async () => {
     message: "Download failed: terminated",
   });
   expect(await files.readDirectoryAsync(files.cacheDirectory)).toHaveLength(1);
+
+  service.switches.splice(0, 1, { match: "/download", status: 200, body: "x" });
+  await savrionClient.downloadDocument("../../../outside");
+  expect(await files.readDirectoryAsync(files.cacheDirectory)).toHaveLength(2);
+  await expect(savrionClient.downloadDocument("..")).rejects.toThrow("id required");
 });

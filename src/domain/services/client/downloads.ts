@@ -32,7 +32,7 @@ export function downloadCalls(requests: GroupRequests, files: FileSystem) {
     /** Straight to a file of the cache folder, so its size does not matter. */
     async downloadDocument(id: Id) {
       requireArgument(id, "serverId");
-      const target = `${files.cacheDirectory}document-${id}-${Date.now()}.bin`;
+      const target = `${files.cacheDirectory}document-${encodeURIComponent(id)}-${Date.now()}.bin`;
       try {
         const { status, headers } = await requests.inSession("downloadDocument", async (connection) => {
           const address = addressOf(connection) + path`/api/documents/${id}/download`;

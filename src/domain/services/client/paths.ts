@@ -1,7 +1,11 @@
+import { requireArgument } from "./requireArgument.ts";
+
 type Id = string | number;
 
 /** A path whose ids are encoded: those from links and notifications can hold anything. */
 export function path(words: TemplateStringsArray, ...ids: Id[]) {
+  // However they are encoded, these two lead to another path.
+  requireArgument(!ids.some((id) => id === "." || id === ".."), "id");
   return String.raw({ raw: words }, ...ids.map(encodeURIComponent));
 }
 

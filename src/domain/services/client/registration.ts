@@ -3,6 +3,7 @@ import { sessionCookieOf } from "../../utils/sessionCookie.ts";
 import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
 import { dropBody, readAnswer, readDetail } from "./answers.ts";
 import { groupAddress } from "./CallConnections.ts";
+import { path } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
 import { GET_TIMEOUT_MS, rawFetch } from "./transport.ts";
 
@@ -24,7 +25,7 @@ export function registrationCalls(signal?: AbortSignal) {
     /** What a server tells of a group to everybody; null when it does not know the group. */
     async getGroupInfo(baseUrl = DEFAULT_SERVICE_ADDRESS, shortName = "") {
       requireArgument(shortName, "shortName");
-      const address = `${withoutSlash(baseUrl)}/api/groups/validate/${encodeURIComponent(shortName)}`;
+      const address = withoutSlash(baseUrl) + path`/api/groups/validate/${shortName}`;
       const response = await rawFetch(address, { signal }, GET_TIMEOUT_MS);
       const { status } = response;
       if (status === 404) {
