@@ -1,6 +1,6 @@
 import { dispatch } from "../src/main-domain/dispatch.ts";
 import { initDomain } from "../src/main-domain/initDomain.ts";
-import { installHost } from "../src/main-domain/services.ts";
+import { installHost, savrionClient } from "../src/main-domain/services.ts";
 import {
   setChatEventSink,
   setFullScreenSwitch,
@@ -31,6 +31,8 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
     window?.setFullScreen(on);
     return window?.isFullScreen() ?? false;
   });
+  // The browser ends more slowly than a file is written.
+  shell.on("quit-ended", () => void savrionClient.storeRenewedCookies());
   // The databases open while the first window does. What fails here is tried again by the first command, which can
   // tell of it.
   initDomain().catch(() => {});

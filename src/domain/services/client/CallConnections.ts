@@ -12,8 +12,6 @@ export type CallConnection = {
   email: string;
   password: string;
   sessionCookie: string;
-  /** The group whose record keeps the session; null for the single connection of the first version. */
-  recordName: string | null;
 };
 
 export type ClientStores = {
@@ -22,57 +20,95 @@ export type ClientStores = {
   preferences: PreferencesService;
 };
 
+type Renewal = {
+  cookie: string;
+  obtainedAt: string;
+  /** The stored cookies that it takes the place of. Any other has come with a new sign-in, and counts. */
+  replaces: Set<string>;
+};
+
+const STORE_PAUSE_MS = 1000;
+
 /** Finds the connection of each call afresh, as groups and sessions change while the application runs. */
 export class CallConnections {
   readonly #stores: ClientStores;
+  /** By group, what answers have renewed and the disk doesn't have yet. */
+  readonly #renewals = new Map<string, Renewal>();
 
   constructor(stores: ClientStores) {
     this.#stores = stores;
   }
 
-  /** A group that is not connected gives a connection without an address, never that of another group. */
   async load() {
-    return await this.#read(requireWindowGroup());
+    return await this.ofGroup(requireWindowGroup());
   }
 
-  /** The same connection as it is stored now; the active group may be another one since. */
-  async reload({ recordName }: CallConnection) {
-    return await this.#read(recordName);
+  /** A group that is not connected gives a connection without an address, never that of another group. */
+  async ofGroup(group: string): Promise<CallConnection> {
+    const record = await this.#stores.groupCredentials.get(group);
+    const stored = record?.session_cookie ?? "";
+    const renewal = this.#renewals.get(group);
+    return {
+      baseUrl: record?.base_url ?? "",
+      group,
+      email: record?.email ?? "",
+      password: record?.password ?? "",
+      sessionCookie: renewal?.replaces.has(stored) ? renewal.cookie : stored,
+    };
   }
 
-  /** A session that cannot be stored costs a sign-in later; the call that brought it has been done. */
-  async storeCookie({ recordName }: CallConnection, cookie: string) {
-    const { groupCredentials, savrionCredentials } = this.#stores;
-    const cookieObtainedAt = new Date().toISOString();
-    try {
-      if (recordName) await groupCredentials.setSessionCookie(recordName, cookie, cookieObtainedAt);
-      else await savrionCredentials.save({ sessionCookie: cookie, cookieObtainedAt });
-    } catch (error) {
-      console.warn("[SavrionClient] storing the session failed:", errorMessage(error));
-    }
+  /**
+   * The next call goes with the new cookie. Some servers send one with each answer, so the disk gets only the newest
+   * of a second.
+   */
+  async renewCookie({ group }: CallConnection, cookie: string) {
+    const stored = await this.#storedCookie(group);
+    const renewal = this.#renewals.get(group);
+    const replaces = renewal?.replaces.has(stored) ? renewal.replaces : new Set([stored]);
+    this.#renewals.set(group, { cookie, obtainedAt: new Date().toISOString(), replaces });
+    if (!renewal) this.#storeLater(group);
+  }
+
+  /** For the end of the application, which doesn't wait for the second to pass. */
+  async storeRenewedCookies() {
+    await Promise.all([...this.#renewals.keys()].map((group) => this.#store(group)));
   }
 
   /** The session cookie of the calling group, or without a group that of the first version; asks no server. */
   async activeSessionCookie() {
-    return (await this.#read(currentWindowGroup())).sessionCookie || null;
+    const group = currentWindowGroup();
+    const { sessionCookie } = await (group ? this.ofGroup(group) : this.#stores.savrionCredentials.load());
+    return sessionCookie || null;
   }
 
   async hasGroupContext() {
     const group = currentWindowGroup();
-    return group !== null && Boolean((await this.#read(group)).baseUrl);
+    return group !== null && Boolean((await this.ofGroup(group)).baseUrl);
   }
 
-  async #read(recordName: string | null): Promise<CallConnection> {
-    if (!recordName) return { ...(await this.#stores.savrionCredentials.load()), recordName: null };
-    const record = await this.#stores.groupCredentials.get(recordName);
-    return {
-      baseUrl: record?.base_url ?? "",
-      group: recordName,
-      email: record?.email ?? "",
-      password: record?.password ?? "",
-      sessionCookie: record?.session_cookie ?? "",
-      recordName,
-    };
+  #storeLater(group: string) {
+    setTimeout(() => this.#store(group), STORE_PAUSE_MS);
+  }
+
+  /** A session that cannot be stored costs a sign-in later; the call that brought it has been done. */
+  async #store(group: string) {
+    const renewal = this.#renewals.get(group);
+    if (!renewal) return;
+    const { cookie, obtainedAt, replaces } = renewal;
+    try {
+      if (replaces.has(await this.#storedCookie(group))) {
+        replaces.add(cookie);
+        await this.#stores.groupCredentials.setSessionCookie(group, cookie, obtainedAt);
+      }
+    } catch (error) {
+      console.warn("[SavrionClient] storing the session failed:", errorMessage(error));
+    }
+    if (this.#renewals.get(group) === renewal) this.#renewals.delete(group);
+    else this.#storeLater(group);
+  }
+
+  async #storedCookie(group: string) {
+    return (await this.#stores.groupCredentials.get(group))?.session_cookie ?? "";
   }
 }
 

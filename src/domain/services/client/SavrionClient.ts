@@ -37,6 +37,7 @@ export function createSavrionClient({ files, ...stores }: ClientStores & { files
         loginRaw({ baseUrl, group, email, password }, signal),
       activeSessionCookie: () => connections.activeSessionCookie(),
       hasGroupContext: () => connections.hasGroupContext(),
+      storeRenewedCookies: () => connections.storeRenewedCookies(),
 
       ...registrationCalls(signal),
       ...accountCalls(request),
@@ -51,7 +52,7 @@ export function createSavrionClient({ files, ...stores }: ClientStores & { files
       ...downloadCalls(requests, files),
       ...archiveCalls(requests),
       ...conferenceCalls(request),
-      ...conferenceLinkCalls(stores.groupCredentials, signal),
+      ...conferenceLinkCalls(connections, signal),
     };
   }
 

@@ -41,7 +41,7 @@ export class Sessions {
     const isRunning = this.#attempts.has(groupAddress(connection.baseUrl, connection.group));
     if (!isRunning && this.signInCount(connection) > count) return;
     try {
-      await this.#signIn(await this.#connections.reload(connection), signal);
+      await this.#signIn(await this.#connections.ofGroup(connection.group), signal);
     } catch (error) {
       if (!(error instanceof AuthError) || error.status !== 401) throw error;
       throw new AuthError(
@@ -100,7 +100,7 @@ export class Sessions {
   }
 
   async #signInOnce(connection: CallConnection, address: string) {
-    const { baseUrl, group, email, password, recordName } = connection;
+    const { baseUrl, group, email, password } = connection;
     const items = { "адрес сервера": baseUrl, "имя группы": group, email, пароль: password };
     const missing = Object.entries(items).flatMap(([item, value]) => (value ? [] : [item]));
     if (missing.length) {
@@ -110,27 +110,28 @@ export class Sessions {
     }
     const signedIn = await loginRaw(connection);
     this.#signInCounts.set(address, this.signInCount(connection) + 1);
-    if (recordName && signedIn.user.id) await this.#storeUser(recordName, signedIn);
-    else await this.#connections.storeCookie(connection, signedIn.cookie);
-    await this.#storeActiveUserIsAdmin(recordName, signedIn.user);
+    await this.#store(group, signedIn);
+    await this.#storeActiveUserIsAdmin(group, signedIn.user);
     return signedIn.user;
   }
 
-  async #storeUser(shortName: string, signedIn: SignedIn) {
+  async #store(group: string, signedIn: SignedIn) {
+    const { groupCredentials } = this.#stores;
+    const { user, cookie, cookieObtainedAt } = signedIn;
     try {
-      await this.#stores.groupCredentials.update(shortName, sessionMembers(signedIn));
+      if (user.id) await groupCredentials.update(group, sessionMembers(signedIn));
+      else await groupCredentials.setSessionCookie(group, cookie, cookieObtainedAt);
     } catch (error) {
       console.warn("[SavrionClient] persist user_id_on_server failed:", errorMessage(error));
     }
   }
 
   /** The flag speaks of the active group only, whichever window made it sign in. */
-  async #storeActiveUserIsAdmin(recordName: string | null, user: ServiceUser) {
+  async #storeActiveUserIsAdmin(group: string, user: ServiceUser) {
     const { preferences } = this.#stores;
     try {
       const { activeGroupId } = await preferences.load();
-      if ((activeGroupId || null) === recordName)
-        await preferences.setActiveUserIsAdmin(user.is_admin === true);
+      if (activeGroupId === group) await preferences.setActiveUserIsAdmin(user.is_admin === true);
     } catch (error) {
       console.warn("[SavrionClient] persist is_admin failed:", errorMessage(error));
     }

@@ -1,9 +1,9 @@
 import { AuthError, ClientError } from "../../utils/serviceErrors.ts";
 import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
-import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import { checkStatus, dropBody, readAnswer } from "./answers.ts";
-import { groupAddress } from "./CallConnections.ts";
+import { type CallConnections, groupAddress } from "./CallConnections.ts";
 import type { JoinAnswer, LinkInfo } from "./conferences.ts";
+import { addressOf, cookieHeader } from "./groupRequests.ts";
 import { path } from "./paths.ts";
 import { DEFAULT_TIMEOUT_MS, GET_TIMEOUT_MS, rawFetch } from "./transport.ts";
 
@@ -15,7 +15,7 @@ type LinkGuest = { full_name: string; password?: string | null };
  * Invite links of other groups than the calling one: a server knows a link only under the address of its group.
  * They go with the session of another connected group, or with none; neither signs in nor stores anything.
  */
-export function conferenceLinkCalls(groupCredentials: GroupCredentialsStore, signal?: AbortSignal) {
+export function conferenceLinkCalls(connections: CallConnections, signal?: AbortSignal) {
   return {
     linkInfoViaGroup: async (shortName: string, kind: LinkKind, hash: string) =>
       (await sendViaGroup(shortName, linkPath(kind, hash))) as LinkInfo,
@@ -37,11 +37,9 @@ export function conferenceLinkCalls(groupCredentials: GroupCredentialsStore, sig
   };
 
   async function sendViaGroup(shortName: string, address: string, body?: object) {
-    const record = await groupCredentials.get(shortName);
-    if (!record?.base_url) throw new ClientError(`Нет данных группы «${shortName}»`, { status: 0 });
-    const cookie = record.session_cookie;
-    const url = groupAddress(record.base_url, record.short_name) + address;
-    const response = await send(url, body, cookie ? { Cookie: cookie } : {});
+    const connection = await connections.ofGroup(shortName);
+    if (!connection.baseUrl) throw new ClientError(`Нет данных группы «${shortName}»`, { status: 0 });
+    const response = await send(addressOf(connection) + address, body, cookieHeader(connection));
     if (response.status === 401) {
       dropBody(response);
       throw new AuthError("Сессия группы истекла");

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { setDefaultCACertificates } from "node:tls";
 import { gzipSync } from "node:zlib";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { Switch } from "../../../../testing/service/Switch.ts";
 import { startService } from "../../../../testing/service/startService.ts";
 import { startClient } from "../../../../testing/startClient.ts";
@@ -161,12 +161,29 @@ test("each call goes to its own group, and to none when that is not connected", 
   expect(await withWindowGroup("removed", savrionClient.hasGroupContext)).toBe(false);
 });
 
-test("a new session cookie replaces the stored one, also with a refusal", async () => {
-  const { service, savrionClient } = await startClient();
-  const headers = { "Set-Cookie": "first=1; Path=/" };
-  service.switches.push({ match: "/api/tags", status: 404, headers });
-  await expect(savrionClient.getTags()).rejects.toMatchObject({ status: 404 });
-  expect(await savrionClient.activeSessionCookie()).toBe("first=1");
+test("a session renewed with each answer is used at once and stored once a second", async () => {
+  const { service, savrionClient, groupCredentials } = await startClient();
+  const stored = async () => (await groupCredentials.get("sales"))?.session_cookie;
+  const writes = vi.spyOn(groupCredentials, "setSessionCookie");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  for (const cookie of ["s=1", "s=2", "s=3"]) {
+    service.switches.splice(0, 1, { status: 404, headers: { "Set-Cookie": `${cookie}; Path=/` } });
+    await expect(savrionClient.getTags()).rejects.toMatchObject({ status: 404 });
+    expect(await savrionClient.activeSessionCookie()).toBe(cookie);
+  }
+  expect(service.log.map(({ headers }) => headers.cookie)).toEqual([undefined, "s=1", "s=2"]);
+  vi.advanceTimersByTime(1000);
+  await expect.poll(stored, { timeout: 20_000 }).toBe("s=3");
+  expect(writes).toHaveBeenCalledTimes(1);
+
+  // A sign-in that is stored meanwhile counts more than an answer to the session before it.
+  service.switches.splice(0, 1, { status: 200, headers: { "Set-Cookie": "s=4" } });
+  await savrionClient.request("GET", "/api/tags");
+  await groupCredentials.upsert("sales", { session_cookie: "other=1" });
+  expect(await savrionClient.activeSessionCookie()).toBe("other=1");
+  await savrionClient.storeRenewedCookies();
+  expect(await stored()).toBe("other=1");
 });
 
 test("a redirect to another server takes no session along and brings none back", async () => {

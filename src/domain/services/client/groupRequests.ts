@@ -53,7 +53,7 @@ export function groupRequests(connections: CallConnections, sessions: Sessions, 
       const isOwnAnswer = new URL(response.url).origin === new URL(connection.baseUrl).origin;
       // An answer to a session that has been replaced meanwhile must not overwrite the new one.
       if (setCookie && keepsCookie && isOwnAnswer && sessions.signInCount(connection) === signInCount) {
-        await connections.storeCookie(connection, sessionCookieOf(setCookie));
+        await connections.renewCookie(connection, sessionCookieOf(setCookie));
       }
       return response;
     });
@@ -75,7 +75,7 @@ export function groupRequests(connections: CallConnections, sessions: Sessions, 
     if (answer instanceof Response) dropBody(answer);
     console.warn(`[SavrionClient] ${name ? `${name} ` : ""}401 — re-logging in`);
     await sessions.renew(connection, signInCount, signal);
-    return await attempt(await connections.reload(connection));
+    return await attempt(await connections.ofGroup(connection.group));
   }
 
   return { request, send, inSession, signal };
