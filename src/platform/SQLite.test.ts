@@ -66,22 +66,25 @@ test("a copy holds what still stands in the log of an open database", async () =
   const { add } = await openNotes(folder);
   await add("kept");
   await copyDatabase({ from: join(folder, "notes.db"), to: join(folder, "copy.db") });
-  await checkDatabase(join(folder, "copy.db"));
+  await checkDatabase(join(folder, "copy.db"), { table: "notes" });
 
   const copy = await new SQLite({ folder }).openDatabaseAsync("copy.db");
   expect(await copy.getAllAsync("SELECT text FROM notes")).toEqual([{ text: "kept" }]);
   await copy.closeAsync();
 });
 
-test("only a sound database passes the check, and looking for a missing one creates none", async () => {
+test("only a sound database with rows passes the check, and looking for a missing one creates none", async () => {
   const folder = temporaryFolder();
+  const check = (name: string) => checkDatabase(join(folder, name), { table: "notes" });
   writeFileSync(join(folder, "text.db"), "not a database".repeat(100));
-  await expect(checkDatabase(join(folder, "text.db"))).rejects.toThrow("not a database");
-  await expect(checkDatabase(join(folder, "missing.db"))).rejects.toThrow("unable to open");
+  writeFileSync(join(folder, "empty.db"), "");
+  await expect(check("text.db")).rejects.toThrow("not a database");
+  await expect(check("empty.db")).rejects.toThrow("no such table");
+  await expect(check("missing.db")).rejects.toThrow("unable to open");
   await expect(
     copyDatabase({ from: join(folder, "missing.db"), to: join(folder, "b.db") }),
   ).rejects.toThrow();
-  expect(await readdir(folder)).toEqual(["text.db"]);
+  expect(await readdir(folder)).toEqual(["empty.db", "text.db"]);
 });
 
 test("a deleted database leaves no file and begins anew", async () => {

@@ -1,10 +1,10 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import { once } from "node:events";
 import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { backup, DatabaseSync, type SQLInputValue } from "node:sqlite";
 import { pathToFileURL } from "node:url";
-import { Worker } from "node:worker_threads";
+import { BackgroundCalls } from "./BackgroundCalls.ts";
+import type { DatabaseThread } from "./databaseThread.ts";
 import { makeAllPrivate } from "./makePrivate.ts";
 
 export type SQLiteValue = string | number | bigint | boolean | Uint8Array | null | undefined;
@@ -16,6 +16,12 @@ export type RunResult = { lastInsertRowId: number; changes: number };
 
 // A process that was just killed may hold its locks a moment longer.
 const LOCK_TIMEOUT_MS = 5000;
+
+/** For what reads or writes all of a file, which would hold up everything else for seconds. */
+const wholeFiles = new BackgroundCalls<DatabaseThread>(new URL("databaseThread.ts", import.meta.url), {
+  place: "thread",
+});
+const WHOLE_FILE_LIMIT_MS = 30 * 60_000;
 
 /** The databases of one folder; each file has one connection in the whole process. */
 export class SQLite {
@@ -60,7 +66,7 @@ export class SQLite {
   /** Writes the whole file anew, without remains of what was deleted; nobody else may write it meanwhile. */
   async compactDatabaseAsync(name: string) {
     // In memory no remains outlive the process.
-    if (this.#folder) await runInThread("compact", this.#path(name));
+    if (this.#folder) await wholeFiles.call(WHOLE_FILE_LIMIT_MS, "compact", this.#path(name));
   }
 
   #path(name: string) {
@@ -173,30 +179,25 @@ export async function copyDatabase({ from, to }: { from: string; to: string }) {
   }
 }
 
-/** Fails when the file is not a sound database. */
-export async function checkDatabase(path: string) {
-  const damage = await runInThread("findDamage", path);
+/** Fails when the file is not a sound database, or has no rows in the table. */
+export async function checkDatabase(path: string, { table }: { table: string }) {
+  const damage = await wholeFiles.call(WHOLE_FILE_LIMIT_MS, "findDamage", path, table);
   if (damage) throw new Error(`The database is damaged: ${damage}`);
 }
 
-/** For what reads or writes all of a file, which would hold up everything else for seconds. */
-async function runInThread(task: "findDamage" | "compact", path: string) {
-  const thread = new Worker(new URL("./databaseThread.ts", import.meta.url), { workerData: { task, path } });
-  const [result] = await once(thread, "message");
-  return result;
-}
-
-/** What the engine finds wrong with a database, null when nothing. Blocks until the whole file is read. */
-export function findDamage(path: string) {
+/** What is wrong with a database, null when nothing. Blocks until all of the file is read. */
+export function findDamage(path: string, table: string) {
   const engine = openExisting(path);
   try {
     const finding = engine.prepare("PRAGMA quick_check(1)").get()?.quick_check;
-    return finding === "ok" ? null : String(finding);
+    if (finding !== "ok") return String(finding);
+    return engine.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() ? null : `no rows in ${table}`;
   } finally {
     engine.close();
   }
 }
 
+/** Blocks until all of the file is written anew. */
 export function compact(path: string) {
   const engine = openExisting(path);
   try {

@@ -1,5 +1,8 @@
-import { parentPort, workerData } from "node:worker_threads";
+import { serveCalls } from "./BackgroundCalls.ts";
 import { compact, findDamage } from "./SQLite.ts";
 
-const { task, path }: { task: "findDamage" | "compact"; path: string } = workerData;
-parentPort?.postMessage({ findDamage, compact }[task](path));
+export type DatabaseThread = typeof functions;
+
+const functions = { compact, findDamage };
+
+serveCalls(functions);

@@ -96,7 +96,7 @@ export class BackupRestore {
     await this.#sqlite.deleteDatabaseAsync(name);
     try {
       await copyDatabaseFiles(this.#files, { from: backupFile, to: path });
-      await checkDatabase(path).catch((cause) => {
+      await checkDatabase(path, { table: "schema_version" }).catch((cause) => {
         throw new Error("Резервная копия повреждена", { cause });
       });
       const db = await this.#sqlite.openDatabaseAsync(name);
