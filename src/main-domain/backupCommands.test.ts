@@ -11,7 +11,7 @@ import {
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { setTimeout } from "node:timers/promises";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { fakeEncryption } from "../../testing/fakeEncryption.ts";
 import { startDomain } from "../../testing/startDomain.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
@@ -42,6 +42,7 @@ async function tagNames(domain: Domain, group: string | null) {
 }
 
 const backupsFolder = (profile: string) => join(profile, "Documents", "Korvan", "Бэкапы");
+const groupCopy = (uri: string) => uri.replace(/\.db$/, "_group_my_group_1.db");
 const sharedFile = (profile: string) => join(profile, "data", "documents", "SQLite", "qel.db");
 
 /** A profile with a connected group and a backup; nothing was closed when its process ended. */
@@ -88,7 +89,7 @@ test("what cannot be restored leaves the present data alone", async () => {
   const { profile, uri } = await createProfileWithBackup();
   const domain = await startDomain(profile);
   await addTag(domain, "my_group_1", "newer");
-  writeFileSync(uri, readFileSync(uri).fill(7, 4096));
+  for (const file of [uri, groupCopy(uri)]) writeFileSync(file, readFileSync(file).fill(7, 4096));
 
   await expect(domain.backupsRestore({ uri })).rejects.toThrow("Резервная копия повреждена");
   await expect(domain.backupsRestore({ uri: `${uri}.missing.db` })).rejects.toThrow("ENOENT");
@@ -98,6 +99,49 @@ test("what cannot be restored leaves the present data alone", async () => {
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group", "newer"]);
   expect(readdirSync(join(sharedFile(profile), "..")).filter((name) => name.includes(".tmp"))).toEqual([]);
   expect(await domain.preferences.getLastRestoreAt()).toBeNull();
+});
+
+test("a damaged file of a backup keeps no sound one from being restored, and the user reads of it", async () => {
+  const { profile, uri } = await createProfileWithBackup();
+  const domain = await startDomain(profile);
+  for (const group of [null, "my_group_1"]) await addTag(domain, group, "newer");
+  writeFileSync(uri, "");
+
+  expect(await domain.backupsRestore({ uri })).toMatchObject({ groupsRestored: ["my_group_1"] });
+  expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
+  expect(await tagNames(domain, null)).toEqual(["shared", "newer"]);
+  const damage = { place: "backup", shared: true, groups: [] };
+  expect(await domain.backupsCheckRecovery()).toEqual({ damage });
+  expect(await domain.backupsCheckRecovery()).toEqual({});
+
+  writeFileSync(sharedFile(profile), "no database".repeat(1000));
+  const next = await startDomain(profile);
+  expect(await next.backupsRestore({ uri })).toMatchObject({ groupsRestored: ["my_group_1"] });
+});
+
+test("damaged data is told of, and its copies do not drive out the last sound one", async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  const { profile, uri } = await createProfileWithBackup();
+  const groupFile = join(sharedFile(profile), "..", "qel_my_group_1.db");
+  rmSync(`${groupFile}-wal`);
+  writeFileSync(groupFile, "no database".repeat(1000));
+  const domain = await startDomain(profile);
+  const later = [];
+  for (let copy = 0; copy < 5; copy++) later.push((await domain.backupsCreate()).uri);
+  vi.setSystemTime(new Date(2020, 0));
+  later.push((await domain.backupsCreate()).uri);
+
+  const damage = { place: "data", shared: false, groups: ["my_group_1"] };
+  expect(await domain.backupsCheckRecovery()).toEqual({ damage });
+  const left = (await domain.backupsList()).items.map((item) => item.uri);
+  expect(left.filter((other) => !other.includes("_auto_"))).toEqual([
+    later[4],
+    later[3],
+    later[2],
+    later[1],
+    uri,
+    later[5],
+  ]);
 });
 
 test("a row written during a restore is either in the safety copy or in the restored database", async () => {

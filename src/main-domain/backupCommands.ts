@@ -7,6 +7,7 @@ import {
   backupPreview,
   backupRestore,
   backups,
+  damageNews,
   database,
   files,
   groupManager,
@@ -36,7 +37,7 @@ export async function backupsList() {
 export async function backupsCreate() {
   await backupFolder.ensureDesktopBackupDir();
   const backup = await backups.createBackup();
-  await backupFolder.purgeOldExcept().catch((error) => {
+  await backupFolder.purgeOldExcept(backup.uri).catch((error) => {
     console.warn("[backups] purge failed (non-fatal):", errorMessage(error));
   });
   const now = Date.now();
@@ -72,8 +73,15 @@ export async function backupsPreview(payload: BackupRef) {
   return await backupPreview.countData(payload.uri);
 }
 
-/** At the start: offers the last backup when everything is gone, or tells that only the sign-ins are. */
+/** What the user should know at the start, and later when damage was found. */
 export async function backupsCheckRecovery() {
+  const loss = await findLoss();
+  const damage = damageNews.take();
+  return { ...loss, ...(damage && { damage }) };
+}
+
+/** Offers the last backup when everything is gone, or tells that only the sign-ins are. */
+async function findLoss() {
   const connections = await groupManager.listConnections().catch(() => []);
   if (connections.length > 0) return {};
   const { dialogs, messages, tags, contacts, organizations } = await database.getDataStats();

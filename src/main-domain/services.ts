@@ -19,6 +19,7 @@ import type { Host } from "../platform/Host.ts";
 import { resourcesBase } from "../platform/resourcesBase.ts";
 import { SecureStore } from "../platform/SecureStore.ts";
 import { SQLite } from "../platform/SQLite.ts";
+import { announceDamage } from "./sinks.ts";
 
 // Every service and repository of the domain layer is created here, once, when the layer is loaded. Each gets what it
 // needs from the lines above it; a subject with several parts has a builder beside them. Creating one opens no
@@ -63,17 +64,19 @@ export const { groupCredentials, savrionCredentials, savrionClient, groupManager
 });
 export const database = new DatabaseService({ shared, databases, gate, groupCredentials });
 
-export const { backupFolder, backups, backupPreview, backupRestore, dailyBackup } = createBackupServices({
-  files,
-  secureStore,
-  sqlite,
-  database,
-  credentialsMirror,
-  preferences,
-  groupCredentials,
-  groupManager,
-  documentsFolder: () => host().documentsFolder,
-});
+export const { backupFolder, backups, backupPreview, backupRestore, dailyBackup, damageNews } =
+  createBackupServices({
+    files,
+    secureStore,
+    sqlite,
+    database,
+    credentialsMirror,
+    preferences,
+    groupCredentials,
+    groupManager,
+    documentsFolder: () => host().documentsFolder,
+    announceDamage,
+  });
 export const contactBook = new ContactBook({
   openSharedDb: () => shared.open(),
   createBackup: () => backups.createBackup(),

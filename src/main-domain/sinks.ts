@@ -130,5 +130,10 @@ export function announceRestoredData() {
   withWindowGroup(null, () => emitChatEvent("data-restored", {}));
 }
 
+/** The main window asks what was found. */
+export function announceDamage() {
+  withWindowGroup(null, () => emitChatEvent("data-damaged", {}));
+}
+
 export const shortcutsTransport = () => installed.shortcutsTransport;
 export const fullScreenSwitch = () => installed.fullScreenSwitch;

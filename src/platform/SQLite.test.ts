@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
-import { checkDatabase, copyDatabase, SQLite } from "./SQLite.ts";
+import { copyDatabase, findDamage, SQLite } from "./SQLite.ts";
 
 async function openNotes(folder?: string) {
   const sqlite = new SQLite({ folder });
@@ -66,21 +66,21 @@ test("a copy holds what still stands in the log of an open database", async () =
   const { add } = await openNotes(folder);
   await add("kept");
   await copyDatabase({ from: join(folder, "notes.db"), to: join(folder, "copy.db") });
-  await checkDatabase(join(folder, "copy.db"), { table: "notes" });
+  expect(await findDamage(join(folder, "copy.db"), { table: "notes" })).toBeNull();
 
   const copy = await new SQLite({ folder }).openDatabaseAsync("copy.db");
   expect(await copy.getAllAsync("SELECT text FROM notes")).toEqual([{ text: "kept" }]);
   await copy.closeAsync();
 });
 
-test("only a sound database with rows passes the check, and looking for a missing one creates none", async () => {
+test("what is no database with rows is damaged, and looking for a missing one creates none", async () => {
   const folder = temporaryFolder();
-  const check = (name: string) => checkDatabase(join(folder, name), { table: "notes" });
+  const damageOf = (name: string) => findDamage(join(folder, name), { table: "notes" });
   writeFileSync(join(folder, "text.db"), "not a database".repeat(100));
   writeFileSync(join(folder, "empty.db"), "");
-  await expect(check("text.db")).rejects.toThrow("not a database");
-  await expect(check("empty.db")).rejects.toThrow("no such table");
-  await expect(check("missing.db")).rejects.toThrow("unable to open");
+  expect(await damageOf("text.db")).toContain("not a database");
+  expect(await damageOf("empty.db")).toBe("no tables");
+  expect(await damageOf("missing.db")).toContain("unable to open");
   await expect(
     copyDatabase({ from: join(folder, "missing.db"), to: join(folder, "b.db") }),
   ).rejects.toThrow();

@@ -23,6 +23,9 @@ const wholeFiles = new BackgroundCalls<DatabaseThread>(new URL("databaseThread.t
 });
 const WHOLE_FILE_LIMIT_MS = 30 * 60_000;
 
+/** The damage of a database that was opened and never used. */
+export const NO_TABLES = "no tables";
+
 /** The databases of one folder; each file has one connection in the whole process. */
 export class SQLite {
   readonly #folder: string | undefined;
@@ -179,18 +182,20 @@ export async function copyDatabase({ from, to }: { from: string; to: string }) {
   }
 }
 
-/** Fails when the file is not a sound database, or has no rows in the table. */
-export async function checkDatabase(path: string, { table }: { table: string }) {
-  const damage = await wholeFiles.call(WHOLE_FILE_LIMIT_MS, "findDamage", path, table);
-  if (damage) throw new Error(`The database is damaged: ${damage}`);
+/** What is wrong with a database, null when nothing. One without rows in the table is none of ours. */
+export async function findDamage(path: string, { table }: { table: string }) {
+  return await wholeFiles
+    .call(WHOLE_FILE_LIMIT_MS, "inspect", path, table)
+    .catch((error) => (error instanceof Error ? error.message : String(error)));
 }
 
-/** What is wrong with a database, null when nothing. Blocks until all of the file is read. */
-export function findDamage(path: string, table: string) {
+/** The same, for the thread: blocks until all of the file is read. */
+export function inspect(path: string, table: string) {
   const engine = openExisting(path);
   try {
     const finding = engine.prepare("PRAGMA quick_check(1)").get()?.quick_check;
     if (finding !== "ok") return String(finding);
+    if (!engine.prepare("SELECT 1 FROM sqlite_schema LIMIT 1").get()) return NO_TABLES;
     return engine.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() ? null : `no rows in ${table}`;
   } finally {
     engine.close();

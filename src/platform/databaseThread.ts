@@ -1,8 +1,8 @@
 import { serveCalls } from "./BackgroundCalls.ts";
-import { compact, findDamage } from "./SQLite.ts";
+import { compact, inspect } from "./SQLite.ts";
 
 export type DatabaseThread = typeof functions;
 
-const functions = { compact, findDamage };
+const functions = { compact, inspect };
 
 serveCalls(functions);

@@ -36,6 +36,20 @@ test("the offer to restore stays until it is taken or declined, and the restored
   await newPage;
 });
 
+test("damage found while the window is open is told of until the user has read it", async () => {
+  const page = await pages.open("/", { answers: { ...answers, "backups.checkRecovery": { data: {} } } });
+  await page.getByRole("heading", { name: "Первое подключение" }).waitFor();
+  const damage = { place: "data", shared: true, groups: ["Отдел продаж"] };
+  await page.evaluate((damage) => {
+    window.fakeDesktop.answers["backups.checkRecovery"] = { data: { damage } };
+    window.fakeDesktop.emit("onChatEvent", { kind: "data-damaged", payload: {} });
+  }, damage);
+  const news = page.getByRole("dialog", { name: "Данные повреждены" });
+  await news.getByText("общие данные приложения, «Отдел продаж»").waitFor();
+  await news.getByRole("button", { name: "Понятно" }).click();
+  expect(await news.count()).toBe(0);
+});
+
 test("a window of its own never asks", async () => {
   const page = await pages.open("/#korvan-tab=%7B%22name%22%3A%22hub%22%7D", { answers });
   await page.getByRole("heading", { name: "Первое подключение" }).waitFor();

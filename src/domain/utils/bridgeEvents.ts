@@ -28,6 +28,7 @@ type ServerId = number | string;
 export type ChatEvents = {
   "groups-changed": Nothing;
   "data-restored": Nothing;
+  "data-damaged": Nothing;
   /** Only the window that it happened to hears of it. */
   fullscreen: { on: boolean };
 

@@ -1,3 +1,4 @@
+import type { Damage } from "../../domain/services/backup/DamageNews.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { formatRuDateTime } from "../lib/format.ts";
@@ -9,6 +10,8 @@ type Props = {
   onSkipRecovery: () => void;
   secureWarning: { dialogs: number } | null;
   onAckWarning: () => void;
+  damage: Damage | null | undefined;
+  onAckDamage: () => void;
 };
 
 /** What the user should know when data or sign-ins went missing. Only its buttons close it. */
@@ -19,6 +22,8 @@ export function StartupRecoveryDialog({
   onSkipRecovery,
   secureWarning,
   onAckWarning,
+  damage,
+  onAckDamage,
 }: Props) {
   if (recovery) {
     const { created_at } = recovery.backup;
@@ -51,7 +56,7 @@ export function StartupRecoveryDialog({
       </ModalFrame>
     );
   }
-  if (!secureWarning) return null;
+  if (!secureWarning) return damage ? <DamageDialog damage={damage} onAck={onAckDamage} /> : null;
   const { dialogs } = secureWarning;
   return (
     <ModalFrame
@@ -69,6 +74,33 @@ export function StartupRecoveryDialog({
           : "Локальные данные групп сохранились, но сохранённые ключи входа недоступны — система не выдала их приложению."}{" "}
         Подключите группы заново (адрес и пароль те же) — данные подтянутся из локальной копии.
       </p>
+    </ModalFrame>
+  );
+}
+
+function DamageDialog({ damage: { place, shared, groups }, onAck }: { damage: Damage; onAck: () => void }) {
+  const names = [...(shared ? ["общие данные приложения"] : []), ...groups.map((name) => `«${name}»`)].join(
+    ", ",
+  );
+  return (
+    <ModalFrame
+      title={place === "data" ? "Данные повреждены" : "Восстановлено не всё"}
+      // A copy made in the settings shows the damage while they are open.
+      layer="upper"
+      actions={
+        <Button tone="accent" autoFocus onClick={onAck}>
+          Понятно
+        </Button>
+      }
+    >
+      {place === "data" ? (
+        <p>
+          Повреждено на этом компьютере: {names}. Новые резервные копии этого не исправят, но последняя целая
+          копия не удаляется. Вернуть из неё данные можно в настройках, в разделе «Резервные копии».
+        </p>
+      ) : (
+        <p>Повреждено в самой копии: {names}. Здесь остались прежние данные, всё остальное восстановлено.</p>
+      )}
     </ModalFrame>
   );
 }

@@ -1,18 +1,29 @@
 import { useEffect, useState } from "react";
-import { type Answer, callDomain } from "../lib/desktopBridge.ts";
+import { type Answer, callDomain, onChatEvent } from "../lib/desktopBridge.ts";
 
 type Check = Answer<"backups.checkRecovery">;
 
 const RELOAD_AFTER_MS = 1000;
 
-/** Asks once whether data or sign-ins went missing on this computer, and restores the last backup. */
+/** Asks whether data or sign-ins went missing on this computer or were damaged, and restores the last backup. */
 export function useRecovery({ isPopout }: { isPopout: boolean }) {
   const [check, setCheck] = useState<Check>({});
+  const [damage, setDamage] = useState<Check["damage"] | null>(null);
   const [recoveryBusy, setRecoveryBusy] = useState(false);
 
   useEffect(() => {
+    if (isPopout) return;
+    const ask = async () => {
+      const answer = await callDomain("backups.checkRecovery", {});
+      // Damage is told of once; the next answer is silent about it.
+      if (answer.damage) setDamage(answer.damage);
+      return answer;
+    };
     // The start goes on without this help.
-    if (!isPopout) callDomain("backups.checkRecovery", {}).then(setCheck, () => {});
+    ask().then(setCheck, () => {});
+    return onChatEvent(({ kind }) => {
+      if (kind === "data-damaged") ask().catch(() => {});
+    });
   }, [isPopout]);
 
   async function onRestore() {
@@ -31,9 +42,11 @@ export function useRecovery({ isPopout }: { isPopout: boolean }) {
   return {
     recovery: check.recovery ?? null,
     secureWarning: check.recovery ? null : (check.secureStoreWarning ?? null),
+    damage,
     recoveryBusy,
     onRestore,
     onSkipRecovery: () => setCheck({}),
     onAckWarning: () => setCheck({}),
+    onAckDamage: () => setDamage(null),
   };
 }

@@ -10,10 +10,12 @@ import {
   companionOf,
   getCategoryFromFileName,
   hasTimestamp,
+  isCompanion,
   isMainFile,
   parseDateFromFileName,
   VALID_CATEGORIES,
 } from "./backupNames.ts";
+import { findDatabaseDamage, listGroupDatabases } from "./databaseFiles.ts";
 
 /** `date` is ISO text, read from the name; `uri` is the folder followed by the name. */
 export type BackupEntry = { uri: string; fileName: string; date: string; sizeBytes: number };
@@ -36,6 +38,7 @@ export class BackupFolder {
   readonly #secureStore: SecureStore;
   readonly #documentsFolder: Needs["documentsFolder"];
   readonly #readLocation: () => Promise<string | null>;
+  readonly #damages = new Map<string, Promise<string | null>>();
   #firstPreparation: Promise<void> | null = null;
 
   constructor({ files, secureStore, downloads, documentsFolder }: Needs) {
@@ -97,9 +100,14 @@ export class BackupFolder {
     if (!exists) return [];
     const names = await this.#files.readDirectoryAsync(location);
     const backups = names.filter(isMainFile).map(async (fileName) => {
-      const uri = location + fileName;
-      const { size } = await this.#files.getInfoAsync(uri);
-      return { uri, fileName, date: parseDateFromFileName(fileName).toISOString(), sizeBytes: size };
+      const ownFiles = names.filter((name) => name === fileName || isCompanion(name, fileName));
+      const infos = await Promise.all(ownFiles.map((name) => this.#files.getInfoAsync(location + name)));
+      return {
+        uri: location + fileName,
+        fileName,
+        date: parseDateFromFileName(fileName).toISOString(),
+        sizeBytes: infos.reduce((sum, { size }) => sum + size, 0),
+      };
     });
     return (await Promise.all(backups)).sort((a, b) => Date.parse(b.date) - Date.parse(a.date));
   }
@@ -111,14 +119,15 @@ export class BackupFolder {
     return (await this.list()).filter((backup) => isOfCategory(backup, category));
   }
 
-  /** Thins out each category to its newest backups. */
-  async purgeOldExcept() {
+  /** Thins out each category to its newest backups; the one that was just made stays, whatever the clock says. */
+  async purgeOldExcept(newestUri: string) {
     const backups = await this.list();
     const surplus = VALID_CATEGORIES.flatMap((category) =>
       backups.filter((backup) => isOfCategory(backup, category)).slice(CATEGORY_RETENTION[category]),
-    ).filter(hasOwnTime);
+    ).filter(({ uri }) => uri !== newestUri);
+    const removable = await this.#withoutLastSound(surplus, backups);
     let deleted = 0;
-    for (const backup of surplus) {
+    for (const backup of removable) {
       const { fileName } = backup;
       try {
         await this.delete(backup);
@@ -130,13 +139,13 @@ export class BackupFolder {
         console.warn(`[BackupService.purgeOldExcept] could not delete ${fileName}: ${message}`);
       }
     }
-    return { deleted, kept: backups.length - surplus.length };
+    return { deleted, kept: backups.length - removable.length };
   }
 
   /** Leaves the newest backups of the whole folder, whatever their categories. */
   async cleanOldBackups() {
-    const surplus = (await this.list()).slice(MAX_BACKUPS).filter(hasOwnTime);
-    for (const backup of surplus) {
+    const backups = await this.list();
+    for (const backup of await this.#withoutLastSound(backups.slice(MAX_BACKUPS), backups)) {
       try {
         await this.delete(backup);
         console.log("[BackupService] Deleted old backup:", backup.fileName);
@@ -146,20 +155,41 @@ export class BackupFolder {
     }
   }
 
+  /** What keeps a database file of a backup from being restored. It never changes, so it is read once. */
+  findDamage(address: string) {
+    const known = this.#damages.get(address);
+    const damage = known ?? findDatabaseDamage(address);
+    this.#damages.set(address, damage);
+    return damage;
+  }
+
   /** Removes a backup with everything that belongs to it. What cannot be removed beside it does no harm. */
   async delete({ uri, fileName }: { uri: string; fileName: string }) {
     const location = uri.slice(0, -fileName.length);
     await this.#files.deleteAsync(uri);
-    const endings = [".creds.json", ".groups.json", ".db-wal", ".db-shm", ".db-journal"];
     const names = await this.#files.readDirectoryAsync(location).catch(() => []);
-    const groupFiles = names.filter(
-      (name) => name.startsWith(companionOf(fileName, "_group_")) && /\.db(-wal|-shm|-journal)?$/.test(name),
-    );
-    const companions = [
-      ...endings.map((ending) => companionOf(uri, ending)),
-      ...groupFiles.map((name) => location + name),
-    ];
-    for (const companion of companions) await this.#files.deleteAsync(companion).catch(() => {});
+    for (const name of names.filter((name) => isCompanion(name, fileName))) {
+      await this.#files.deleteAsync(location + name).catch(() => {});
+    }
+  }
+
+  /**
+   * What may go of the surplus. While a database is damaged, its new copies are too, and would drive out the last one
+   * from which it can be mended.
+   */
+  async #withoutLastSound(surplus: BackupEntry[], backups: BackupEntry[]) {
+    // A name without a time stamp was given by the user, and his copy is never cleared away.
+    const removable = new Set(surplus.filter(({ fileName }) => hasTimestamp(fileName)));
+    if (removable.size === 0) return [];
+    const groups = await listGroupDatabases(this.#files);
+    for (const ending of [".db", ...groups.map(({ shortName }) => `_group_${shortName}.db`)]) {
+      for (const backup of backups) {
+        if (await this.findDamage(companionOf(backup.uri, ending))) continue;
+        removable.delete(backup);
+        break;
+      }
+    }
+    return [...removable];
   }
 
   async #storedLocation() {
@@ -179,9 +209,4 @@ export class BackupFolder {
 
 function isOfCategory({ fileName }: BackupEntry, category: BackupCategory) {
   return getCategoryFromFileName(fileName) === category;
-}
-
-/** A name without a time stamp was given by the user, and his copy is never cleared away. */
-function hasOwnTime({ fileName }: BackupEntry) {
-  return hasTimestamp(fileName);
 }

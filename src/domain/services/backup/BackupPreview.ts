@@ -4,7 +4,7 @@ import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { companionOf, credentialsCompanionOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
-import { databasesFolder } from "./databaseFiles.ts";
+import { copyDatabaseFiles, databasesFolder } from "./databaseFiles.ts";
 
 const DATA_TABLES = ["dialogs", "messages", "documents", "tags"] as const;
 const CONTACT_BOOK_TABLES = {
@@ -67,7 +67,7 @@ export class BackupPreview {
   #withCopy(source: string, name: string, task: (db: SQLiteDatabase) => Promise<void>) {
     return this.#inTurn(async () => {
       try {
-        await this.#files.copyAsync({ from: source, to: databasesFolder(this.#files) + name });
+        await copyDatabaseFiles(this.#files, { from: source, to: databasesFolder(this.#files) + name });
         await task(await this.#sqlite.openDatabaseAsync(name));
       } finally {
         // The next start removes a leftover.

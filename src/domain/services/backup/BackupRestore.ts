@@ -1,5 +1,5 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
-import { checkDatabase, type SQLite } from "../../../platform/SQLite.ts";
+import type { SQLite } from "../../../platform/SQLite.ts";
 import { groupDbName, SHARED_DB_NAME } from "../../db/Database.ts";
 import { type Migration, MigrationService } from "../../db/MigrationService.ts";
 import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
@@ -10,7 +10,8 @@ import type { DatabaseService } from "../database/DatabaseService.ts";
 import type { BackupService } from "./BackupService.ts";
 import { groupCompanionOf, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
-import { copyDatabaseFiles, databasesFolder } from "./databaseFiles.ts";
+import type { DamageNews } from "./DamageNews.ts";
+import { copyDatabaseFiles, databasesFolder, findDatabaseDamage } from "./databaseFiles.ts";
 
 type Needs = {
   files: FileSystem;
@@ -19,6 +20,7 @@ type Needs = {
   backups: BackupService;
   credentials: CredentialsCompanion;
   credentialsMirror: CredentialsMirrorRepository;
+  damageNews: DamageNews;
 };
 
 /** Puts a backup in the place of all data of this computer. */
@@ -29,18 +31,21 @@ export class BackupRestore {
   readonly #backups: BackupService;
   readonly #credentials: CredentialsCompanion;
   readonly #credentialsMirror: CredentialsMirrorRepository;
+  readonly #damageNews: DamageNews;
   readonly #inTurn = createQueue();
   /** While a restore replaces the data, this file tells from which backup. */
   readonly #noteAddress: string;
   #completion: Promise<void> | null = null;
 
-  constructor({ files, sqlite, database, backups, credentials, credentialsMirror }: Needs) {
+  constructor(needs: Needs) {
+    const { files, sqlite, database, backups, credentials, credentialsMirror, damageNews } = needs;
     this.#files = files;
     this.#sqlite = sqlite;
     this.#database = database;
     this.#backups = backups;
     this.#credentials = credentials;
     this.#credentialsMirror = credentialsMirror;
+    this.#damageNews = damageNews;
     this.#noteAddress = `${databasesFolder(files)}restore.txt`;
   }
 
@@ -63,7 +68,10 @@ export class BackupRestore {
     }
   }
 
-  /** Saves the present state before it replaces anything. After a failure the data are what they were. */
+  /**
+   * Saves the present state before it replaces anything. What is damaged in the backup stays as it is here, and the
+   * user reads of it afterwards. After a failure the data are what they were.
+   */
   restoreFromBackup(backupUri: string) {
     // Only the end of the process leaves the note behind.
     return this.#inTurn(() =>
@@ -75,65 +83,86 @@ export class BackupRestore {
     await this.#database.init();
     console.log("[DatabaseService] restoreFromBackup start:", backupUri);
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
-    await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS);
+    const hasShared = await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS);
     const groups = await this.#prepareGroups(backupUri);
+    if (!hasShared && groups.prepared.length === 0) throw new Error("Резервная копия повреждена");
+
     // The safety copy is made while the databases are closed, so its rows are renewed before.
     await this.#credentialsMirror.renewRows();
-    const { autoBackupUri, groupsRestored } = await this.#replaceDatabases(backupUri, groups);
+    const { autoBackupUri, groupsRestored } = await this.#replaceDatabases(backupUri, {
+      hasShared,
+      groups: groups.prepared,
+    });
 
     // The copies in the database are written along, so it has to be open again.
     const credsRestored = await this.#credentials.restore(backupUri);
     console.log("[DatabaseService] Creds restore:", credsRestored ? "ok" : "no sidecar");
     await this.#credentialsMirror.renewRows();
+    await this.#damageNews.report({
+      place: "backup",
+      shared: !hasShared,
+      groups: groups.listed.filter((shortName) => !groupsRestored.includes(shortName)),
+    });
     console.log("[DatabaseService] restoreFromBackup complete");
     return { autoBackupUri, credsRestored, groupsRestored };
   }
 
-  /** Copies a file of the backup next to the database that it will replace, checks it and brings it up to date. */
+  /**
+   * Copies a file of the backup next to the database that it will replace, checks it and brings it up to date; false
+   * when it is damaged.
+   */
   async #prepare(backupFile: string, dbName: string, migrations: readonly Migration[]) {
     const name = preparedName(dbName);
     const path = databasesFolder(this.#files) + name;
     await this.#sqlite.deleteDatabaseAsync(name);
+    let isPrepared = false;
     try {
       await copyDatabaseFiles(this.#files, { from: backupFile, to: path });
-      await checkDatabase(path, { table: "schema_version" }).catch((cause) => {
-        throw new Error("Резервная копия повреждена", { cause });
-      });
+      const damage = await findDatabaseDamage(path);
+      if (damage) {
+        console.warn("[DatabaseService] a file of the backup is damaged:", backupFile, damage);
+        return false;
+      }
       const db = await this.#sqlite.openDatabaseAsync(name);
       try {
         await MigrationService.apply(db, migrations);
       } finally {
         await db.closeAsync();
       }
-    } catch (error) {
-      await this.#sqlite.deleteDatabaseAsync(name);
-      throw error;
+      isPrepared = true;
+      return true;
+    } finally {
+      if (!isPrepared) await this.#sqlite.deleteDatabaseAsync(name);
     }
   }
 
-  /** The short names of the groups that can be restored. */
+  /** The short names of all groups in the backup, and of those that can be restored. */
   async #prepareGroups(backupUri: string) {
+    const listed = await this.#readManifest(backupUri);
     const prepared: string[] = [];
-    for (const shortName of await this.#readManifest(backupUri)) {
+    for (const shortName of listed) {
       try {
         const companion = groupCompanionOf(backupUri, shortName);
-        await this.#prepare(companion, groupDbName(shortName), GROUP_MIGRATIONS);
-        prepared.push(shortName);
+        if (await this.#prepare(companion, groupDbName(shortName), GROUP_MIGRATIONS))
+          prepared.push(shortName);
       } catch (error) {
         logGroupFailure(shortName, error);
       }
     }
-    return prepared;
+    return { listed, prepared };
   }
 
-  async #replaceDatabases(backupUri: string, groups: string[]) {
+  async #replaceDatabases(
+    backupUri: string,
+    { hasShared, groups }: { hasShared: boolean; groups: string[] },
+  ) {
     try {
       // The backup is made while nobody can write, so that it holds the very last row.
       return await this.#database.replaceFiles(() =>
         this.#backups.createBackupBeforeRestore(async ({ uri: autoBackupUri }) => {
           console.log("[DatabaseService] Auto-backup created:", autoBackupUri);
           await this.#files.writeAsStringAsync(this.#noteAddress, backupUri);
-          await this.#putInPlace(SHARED_DB_NAME);
+          if (hasShared) await this.#putInPlace(SHARED_DB_NAME);
           return { autoBackupUri, groupsRestored: await this.#putGroupsInPlace(groups) };
         }),
       );

@@ -1,6 +1,6 @@
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
-import { copyDatabase } from "../../../platform/SQLite.ts";
+import { copyDatabase, NO_TABLES } from "../../../platform/SQLite.ts";
 import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
@@ -10,6 +10,7 @@ import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import type { BackupFolder } from "./BackupFolder.ts";
 import { formatTimestamp, groupCompanionOf, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
+import type { DamageNews } from "./DamageNews.ts";
 import { copyDatabaseFiles, listGroupDatabases, moveDatabaseFiles, sharedDbPath } from "./databaseFiles.ts";
 
 export type CreatedBackup = {
@@ -28,10 +29,9 @@ type Needs = {
   credentials: CredentialsCompanion;
   credentialsMirror: CredentialsMirrorRepository;
   preferences: PreferencesService;
+  damageNews: DamageNews;
   getDataStats: () => Promise<DataStats>;
 };
-
-type CopyFile = (from: string, to: string) => Promise<void>;
 
 type UpdateBackup = Exclude<BackupMeta["type"], "manual">;
 type Update = { fromVersion?: string | null; toVersion?: string | null };
@@ -46,16 +46,19 @@ export class BackupService {
   readonly #credentials: CredentialsCompanion;
   readonly #credentialsMirror: CredentialsMirrorRepository;
   readonly #preferences: PreferencesService;
+  readonly #damageNews: DamageNews;
   readonly #getDataStats: Needs["getDataStats"];
   readonly #inTurn = createQueue();
   #renewal: Promise<void> | null = null;
 
-  constructor({ files, folder, credentials, credentialsMirror, preferences, getDataStats }: Needs) {
+  constructor(needs: Needs) {
+    const { files, folder, credentials, credentialsMirror, preferences, damageNews, getDataStats } = needs;
     this.#files = files;
     this.#folder = folder;
     this.#credentials = credentials;
     this.#credentialsMirror = credentialsMirror;
     this.#preferences = preferences;
+    this.#damageNews = damageNews;
     this.#getDataStats = getDataStats;
   }
 
@@ -78,18 +81,16 @@ export class BackupService {
   /** The one that the application makes by itself; the older ones are thinned out afterwards. */
   async createDailyBackup() {
     const backup = await this.#create({ kind: "auto_" });
-    await this.#purge("createDailyBackup");
+    await this.#purge("createDailyBackup", backup.uri);
     return backup;
   }
 
   /**
-   * Saves what `replace` is about to replace, also files that the database engine cannot read any more. No other
-   * backup is made until it ends: it would read files that are being exchanged.
+   * Saves what `replace` is about to replace. No other backup is made until it ends: it would read files that are being
+   * exchanged.
    */
   createBackupBeforeRestore<Result>(replace: (backup: CreatedBackup) => Promise<Result>) {
-    return this.#inTurn(async () =>
-      replace(await this.#copyAll({ copyFile: (from, to) => this.#copyEvenIfDamaged(from, to) })),
-    );
+    return this.#inTurn(async () => replace(await this.#copyAll({})));
   }
 
   createPreUpdateBackup(update: Update = {}) {
@@ -122,24 +123,27 @@ export class BackupService {
       type,
     };
     await this.#preferences.save({ lastBackupAt: meta.created_at, lastBackupMeta: meta });
-    await this.#purge(type === "pre_update" ? "createPreUpdateBackup" : "createPostInstallBackup");
+    await this.#purge(type === "pre_update" ? "createPreUpdateBackup" : "createPostInstallBackup", uri);
     return { uri, fileName, skipped: false, credsSidecarUri, groupSidecars, meta } as const;
   }
 
   /** One at a time, so that no two share a time stamp and every unfinished file is a leftover. */
   async #create(options: { kind?: string; includeCredentials?: boolean }) {
     await this.#credentialsMirror.renewRows();
-    return await this.#inTurn(() => this.#copyAll(options));
+    const backup = await this.#inTurn(() => this.#copyAll(options));
+    await this.#tellOfDamage(backup);
+    return backup;
   }
 
-  async #copyAll({ kind = "", includeCredentials = true, copyFile = copyWhole }): Promise<CreatedBackup> {
+  /** A damaged database is saved as well as can be, since nobody knows what can still be read of it. */
+  async #copyAll({ kind = "", includeCredentials = true }): Promise<CreatedBackup> {
     const location = await this.#folder.prepare();
     const fileName = `qel_backup_${kind}${formatTimestamp()}.db`;
     const uri = location + fileName;
     // It bears the name of a backup only once all that belongs to it is there.
     const unfinished = `${uri}.tmp`;
-    await copyFile(sharedDbPath(this.#files), unfinished);
-    const groupSidecars = await this.#copyGroups(location, fileName, copyFile);
+    await this.#copyDatabase(sharedDbPath(this.#files), unfinished);
+    const groupSidecars = await this.#copyGroups(location, fileName);
     const credsSidecarUri = includeCredentials ? await this.#writeCredentials(uri) : null;
     await moveDatabaseFiles(this.#files, { from: unfinished, to: uri });
     await this.#files.makePrivateAsync(location);
@@ -150,12 +154,12 @@ export class BackupService {
   }
 
   /** The names of the copies made; a restore finds them through the list that is written last. */
-  async #copyGroups(location: string, fileName: string, copyFile: CopyFile) {
+  async #copyGroups(location: string, fileName: string) {
     const copies: string[] = [];
     for (const { shortName, path } of await listGroupDatabases(this.#files)) {
       const copy = groupCompanionOf(fileName, shortName);
       try {
-        await copyFile(path, location + copy);
+        await this.#copyDatabase(path, location + copy);
         copies.push(copy);
       } catch (error) {
         const message = errorMessage(error);
@@ -180,23 +184,32 @@ export class BackupService {
     }
   }
 
-  async #copyEvenIfDamaged(from: string, to: string) {
+  /** With every committed row, also of a database that nobody has opened since its changes were written. */
+  async #copyDatabase(from: string, to: string) {
     try {
-      await copyWhole(from, to);
+      await replaceFile(toPath(to), (temporaryPath) => copyDatabase({ from, to: temporaryPath }));
     } catch (error) {
       console.warn("[BackupService] The database is saved as it is:", from, errorMessage(error));
       await copyDatabaseFiles(this.#files, { from, to });
     }
   }
 
-  async #purge(operation: string) {
-    await this.#folder.purgeOldExcept().catch((error) => {
+  /** A copy as damaged as its source would show only when the user needs it. */
+  async #tellOfDamage({ uri }: CreatedBackup) {
+    const isDamaged = async (copy: string) => {
+      const damage = await this.#folder.findDamage(copy);
+      return damage !== null && damage !== NO_TABLES;
+    };
+    const groups: string[] = [];
+    for (const { shortName } of await listGroupDatabases(this.#files)) {
+      if (await isDamaged(groupCompanionOf(uri, shortName))) groups.push(shortName);
+    }
+    await this.#damageNews.report({ place: "data", shared: await isDamaged(uri), groups });
+  }
+
+  async #purge(operation: string, newestUri: string) {
+    await this.#folder.purgeOldExcept(newestUri).catch((error) => {
       console.warn(`[BackupService.${operation}] purge failed (non-fatal):`, errorMessage(error));
     });
   }
-}
-
-/** With every committed row, also of a database that nobody has opened since its changes were written. */
-async function copyWhole(from: string, to: string) {
-  await replaceFile(toPath(to), (temporaryPath) => copyDatabase({ from, to: temporaryPath }));
 }

@@ -43,6 +43,16 @@ export function isMainFile(fileName: string) {
   return fileName.startsWith("qel_backup_") && fileName.endsWith(".db") && !fileName.includes("_group_");
 }
 
+const COMPANION_ENDING = /^(\.creds\.json|\.groups\.json|(_group_.*)?\.db(-wal|-shm|-journal)?)$/;
+
+/** Whether a file lies beside the main one as part of the same backup. */
+export function isCompanion(fileName: string, mainFile: string) {
+  const stem = companionOf(mainFile, "");
+  return (
+    fileName !== mainFile && fileName.startsWith(stem) && COMPANION_ENDING.test(fileName.slice(stem.length))
+  );
+}
+
 /** The name or address of a file that belongs to a backup: the main file's, with another ending. */
 export function companionOf(mainFile: string, ending: string) {
   return mainFile.replace(/\.db$/, () => ending);

@@ -14,6 +14,7 @@ import { BackupPreview } from "./BackupPreview.ts";
 import { BackupRestore } from "./BackupRestore.ts";
 import { BackupService } from "./BackupService.ts";
 import { CredentialsCompanion } from "./CredentialsCompanion.ts";
+import { DamageNews } from "./DamageNews.ts";
 
 type Needs = {
   files: FileSystem;
@@ -25,21 +26,24 @@ type Needs = {
   groupCredentials: GroupCredentialsStore;
   groupManager: GroupManager;
   documentsFolder: () => string;
+  announceDamage: () => void;
 };
 
 /** Everything that makes, lists and restores backups. */
 export function createBackupServices(needs: Needs) {
   const { files, secureStore, sqlite, database, credentialsMirror, preferences, groupCredentials } = needs;
-  const { groupManager, documentsFolder } = needs;
+  const { groupManager, documentsFolder, announceDamage } = needs;
   const downloads = new DocumentDownloadStorage({ files });
   const backupFolder = new BackupFolder({ files, secureStore, downloads, documentsFolder });
   const credentials = new CredentialsCompanion({ files, secureStore, preferences, groupCredentials });
+  const damageNews = new DamageNews({ groupCredentials, announce: announceDamage });
   const backups = new BackupService({
     files,
     folder: backupFolder,
     credentials,
     credentialsMirror,
     preferences,
+    damageNews,
     getDataStats: async () =>
       withWindowGroup(await groupManager.getActiveId(), () => database.getDataStats()),
   });
@@ -47,7 +51,16 @@ export function createBackupServices(needs: Needs) {
     backupFolder,
     backups,
     backupPreview: new BackupPreview({ files, sqlite, credentials }),
-    backupRestore: new BackupRestore({ files, sqlite, database, backups, credentials, credentialsMirror }),
+    backupRestore: new BackupRestore({
+      files,
+      sqlite,
+      database,
+      backups,
+      credentials,
+      credentialsMirror,
+      damageNews,
+    }),
+    damageNews,
     dailyBackup: new DailyBackup({ secureStore, createBackup: () => backups.createDailyBackup() }),
   };
 }

@@ -1,5 +1,7 @@
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
+import { makePrivate } from "../../../platform/makePrivate.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
+import { findDamage } from "../../../platform/SQLite.ts";
 import { SHARED_DB_NAME } from "../../db/Database.ts";
 
 export type GroupDatabase = { shortName: string; path: string };
@@ -27,12 +29,23 @@ export async function listGroupDatabases(files: FileSystem): Promise<GroupDataba
   });
 }
 
+/** Null when the file can be restored. Every database of the application has recorded its version. */
+export function findDatabaseDamage(address: string) {
+  return findDamage(toPath(address), { table: "schema_version" });
+}
+
 /** Copies a closed or unreadable database byte by byte, with the changes that only its log holds. */
 export async function copyDatabaseFiles(files: FileSystem, { from, to }: { from: string; to: string }) {
   // The log goes first, so that the copy never stands there without it.
   const { exists: hasLog } = await files.getInfoAsync(`${from}-wal`);
-  if (hasLog) await files.copyAsync({ from: `${from}-wal`, to: `${to}-wal` });
-  await replaceFile(toPath(to), (temporaryPath) => files.copyAsync({ from, to: temporaryPath }));
+  if (hasLog) await copyFile(files, `${from}-wal`, `${to}-wal`);
+  await replaceFile(toPath(to), (temporaryPath) => copyFile(files, from, temporaryPath));
+}
+
+/** The copy of a write-protected file could not be written either. */
+async function copyFile(files: FileSystem, from: string, to: string) {
+  await files.copyAsync({ from, to });
+  makePrivate(toPath(to));
 }
 
 export async function moveDatabaseFiles(files: FileSystem, { from, to }: { from: string; to: string }) {

@@ -36,14 +36,21 @@ export class SharedDatabase {
     return this.#db;
   }
 
-  /** Closes it for the task, and opens what then lies in its place, also when the task has failed. */
+  /**
+   * Closes it for the task, and opens what then lies in its place, also when the task has failed. One that could not be
+   * opened before may stay so: the groups get along without it.
+   */
   async closeDuring<Result>(task: () => Promise<Result>): Promise<Result> {
+    const wasOpen = this.#db !== null;
     this.#db = null;
     await this.#databases.closeShared();
     try {
       const result = await task();
       console.log("[DatabaseService] Reopening DB...");
-      await this.#open();
+      await this.#open().catch((error) => {
+        if (wasOpen) throw error;
+        console.error("[DatabaseService] The shared database still cannot be opened:", error);
+      });
       return result;
     } catch (error) {
       await this.#open().catch((reopenError) => {
