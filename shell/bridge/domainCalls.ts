@@ -1,4 +1,5 @@
 import { withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
+import { isUnexplained } from "../../src/domain/utils/humanizeError.ts";
 import type { Caller } from "../../src/main-domain/dispatch.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import { SPEECH_COMMANDS } from "../voice/speechCommands.ts";
@@ -20,6 +21,7 @@ export function registerDomainCalls(shell: DesktopShell, windows: WindowRegistry
     try {
       return { ok: true, data: await withWindowGroup(windows.windowGroups.get(pageId), answer) };
     } catch (error) {
+      if (isUnexplained(error)) console.error(`[domain] ${command} failed:`, error);
       return { ok: false, error: error instanceof Error ? { message: error.message, name: error.name } : {} };
     }
   });

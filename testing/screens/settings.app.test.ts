@@ -96,7 +96,7 @@ test("one thing at a time is done to the backups, and they can always be looked 
   expect(await button(page, "Восстановить").first().isDisabled()).toBe(true);
   expect(await button(page, "Удалить").first().isDisabled()).toBe(true);
   await button(page, "Просмотр").first().click();
-  await page.getByText("Копия не читается: file is not a database").waitFor();
+  await page.getByText("Копия не читается: База данных повреждена").waitFor();
 });
 
 test("a failed restore can be tried again; Escape closes the question with the settings", async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { humanizeError } from "./humanizeError.ts";
-import { NetworkError } from "./serviceErrors.ts";
+import { failureText, humanizeError } from "./humanizeError.ts";
+import { AuthError, NetworkError } from "./serviceErrors.ts";
 
 const NO_CONNECTION = "Нет соединения с сервером — проверьте интернет и попробуйте ещё раз";
 const TIMED_OUT = "Сервер не ответил вовремя — проверьте соединение и попробуйте ещё раз";
@@ -36,12 +36,43 @@ test.each([
   expect(humanizeError(error)).toBe(expected);
 });
 
+test.each([
+  ["Client 409: Тег уже есть в этой группе", "Тег уже есть в этой группе"],
+  ["Server 503: Идут работы до 18:00", "Идут работы до 18:00"],
+  ['Client 422: [{"msg":"Поле обязательно"}]', "Сервер отклонил запрос (код 422) — попробуйте ещё раз"],
+  ["Server 502: <h1>Сервер занят</h1>", FAILED],
+  ["Client 400: Current password is incorrect", "Текущий пароль неверен"],
+  ["Не удалось войти (код 503): <h1>Busy</h1>", "Не удалось войти (код 503) — попробуйте ещё раз"],
+  ["Импорт не удался (409): архив повреждён", "Импорт не удался (409): архив повреждён"],
+  [
+    "Register group failed (409): Group with this short name already exists",
+    "Группа с таким коротким именем уже есть — выберите другое",
+  ],
+  ["Register group failed (500): boom", FAILED],
+])("of '%s' the user reads what the server wrote for people", (message, expected) => {
+  expect(humanizeError(message)).toBe(expected);
+});
+
 test.each(["client 404: x", "Client 4040", "Export download 500", "Неверный email или пароль", ""])(
   "'%s' stays as it is",
   (message) => {
     expect(humanizeError(message)).toBe(message);
   },
 );
+
+test.each([
+  [new Error("ENOSPC: no space left on device, write"), /^На диске не осталось места/],
+  [new Error("database disk image is malformed"), /^База данных повреждена/],
+  [new AuthError("Missing baseUrl/group"), /^Группа не подключена/],
+  [new AuthError("Download failed after re-login"), /^Сессия истекла/],
+  [new NetworkError("Download failed: terminated"), NO_CONNECTION],
+  [new TypeError("Cannot read properties of undefined"), /^Что-то пошло не так/],
+  [new Error("Статья не найдена"), "Статья не найдена"],
+])("a screen shows %s in Russian", (error, expected) => {
+  expect(failureText(error)).toEqual(
+    typeof expected === "string" ? expected : expect.stringMatching(expected),
+  );
+});
 
 test("anything can be handed in", () => {
   expect([undefined, null, new Error(""), Object.create(null)].map(humanizeError)).toEqual([

@@ -1,22 +1,83 @@
-/** Puts a technical message of a server call into words for the user; any other text stays as it is. */
+const NO_CONNECTION = "Нет соединения с сервером — проверьте интернет и попробуйте ещё раз";
+const SESSION_ENDED = "Сессия истекла — войдите в группу заново";
+const SERVER_FAILED = "Сервер недоступен или ошибся — попробуйте ещё раз через минуту";
+const UNKNOWN_FAILURE = "Что-то пошло не так — попробуйте ещё раз; если повторится, перезапустите программу";
+
+/** Technical messages and what they mean; the first that fits counts. */
+const MEANINGS: [RegExp, string][] = [
+  [
+    /no bbb recording found/i,
+    "Запись по этой ссылке не найдена — возможно, она удалена или ещё обрабатывается",
+  ],
+  [/^Network error:/i, NO_CONNECTION],
+  [/^Request timed out/i, "Сервер не ответил вовремя — проверьте соединение и попробуйте ещё раз"],
+  [
+    /^Error invoking remote method/i,
+    "Приложение не ответило — попробуйте ещё раз; если повторится, перезапустите программу",
+  ],
+  [/^Missing baseUrl\/group$/, "Группа не подключена на этом компьютере — подключите её в списке групп"],
+  [/^\w+ failed after re-login/i, SESSION_ENDED],
+  [/^ENOSPC|^database or disk is full/, "На диске не осталось места — освободите его и попробуйте ещё раз"],
+  [/^(EACCES|EPERM|EROFS)/, "Нет доступа к файлу или папке — проверьте права и попробуйте ещё раз"],
+  [/^ENOENT/, "Файл не найден — возможно, он удалён или перемещён"],
+  [/^E[A-Z]+: /, "Файл или папка не читается — проверьте их и попробуйте ещё раз"],
+  [
+    /^database disk image is malformed|^file is not a database|^The database is damaged/,
+    "База данных повреждена — восстановите данные из резервной копии в настройках",
+  ],
+];
+
+/** What the service says in English when it refuses a request that the user can put right. */
+const REFUSALS: [RegExp, string][] = [
+  [/current password is incorrect/i, "Текущий пароль неверен"],
+  [
+    /^You cannot .* yourself|your own administrator rights/i,
+    "С собственной учётной записью это сделать нельзя",
+  ],
+  [/email.* already (exists|registered)/i, "Пользователь с таким email уже есть"],
+  [/^Group .* already exists/i, "Группа с таким коротким именем уже есть — выберите другое"],
+  [/already exists/i, "Такое название уже есть — выберите другое"],
+];
+
+/** What a failure means when its message tells nothing. */
+const KINDS: Record<string, string> = {
+  NetworkError: NO_CONNECTION,
+  AuthError: "Не удалось войти в группу — войдите в неё заново",
+  ServerError: SERVER_FAILED,
+  ClientError: "Сервер отклонил запрос — попробуйте ещё раз",
+  TimeoutError: "Операция заняла слишком много времени — попробуйте ещё раз",
+};
+
+/** The sentence that a screen shows of a failed call. */
+export function failureText(error: unknown) {
+  const text = humanizeError(error);
+  if (isRussian(text)) return text;
+  return (error instanceof Error && KINDS[error.name]) || UNKNOWN_FAILURE;
+}
+
+/** Of such a failure the user reads general words only, so whoever looks for its cause needs the log. */
+export const isUnexplained = (error: unknown) => failureText(error) === UNKNOWN_FAILURE;
+
+/** Puts a known technical message into words for the user; any other text stays as it is. */
 export function humanizeError(error: unknown): string {
   const message = messageOf(error);
-  if (/no bbb recording found/i.test(message)) {
-    return "Запись по этой ссылке не найдена — возможно, она удалена или ещё обрабатывается";
-  }
-  if (/^Network error:/i.test(message)) {
-    return "Нет соединения с сервером — проверьте интернет и попробуйте ещё раз";
-  }
-  if (/^Request timed out/i.test(message)) {
-    return "Сервер не ответил вовремя — проверьте соединение и попробуйте ещё раз";
-  }
-  if (/^Error invoking remote method/i.test(message)) {
-    return "Приложение не ответило — попробуйте ещё раз; если повторится, перезапустите программу";
-  }
-  const loginStatus = message.match(/^Login failed \((\d{3})\)/)?.[1];
+  const meaning = MEANINGS.find(([pattern]) => pattern.test(message))?.[1];
+  if (meaning) return meaning;
+  const [, loginStatus] = /^Login failed \((\d{3})\)/.exec(message) ?? [];
   if (loginStatus) return loginText(Number(loginStatus));
-  const status = message.match(/^(?:Client|Download|Server)\s+(\d{3})(?!\w)/)?.[1];
-  return status ? statusText(Number(status)) : message;
+  const [, status, detail = ""] =
+    /^(?:Client|Download|Server)\s+(\d{3})(?!\w)(?::\s*)?(.*)/s.exec(message) ?? [];
+  if (status) return detailText(detail) ?? statusText(Number(status));
+  return attemptText(message) ?? message;
+}
+
+/** For messages that name what failed, the status in brackets, and then what the server answered. */
+function attemptText(message: string) {
+  const [, attempt, status, answer = ""] = /^([^:]+ \((?:код )?(\d{3})\)): (.*)/s.exec(message) ?? [];
+  if (!attempt) return null;
+  const detail = detailText(answer);
+  if (!isRussian(attempt)) return detail ?? statusText(Number(status));
+  return detail ? `${attempt}: ${detail}` : `${attempt} — попробуйте ещё раз`;
 }
 
 function messageOf(error: unknown) {
@@ -29,6 +90,14 @@ function messageOf(error: unknown) {
   }
 }
 
+const isRussian = (text: string) => /[а-яё]/i.test(text);
+
+/** What the server itself says, unless it is a web page, JSON or English that nobody has translated. */
+function detailText(detail: string) {
+  if (isRussian(detail) && !/^\s*[<{[]/.test(detail)) return detail;
+  return REFUSALS.find(([pattern]) => pattern.test(detail))?.[1];
+}
+
 function loginText(status: number) {
   if (status === 401) return "Неверный email или пароль — войдите в группу заново";
   if (status === 429) return "Слишком много попыток входа подряд — подождите около минуты";
@@ -39,11 +108,11 @@ function statusText(status: number) {
   if (status === 429) {
     return "Сервер временно ограничил количество запросов — подождите немного и попробуйте ещё раз";
   }
-  if (status === 401) return "Сессия истекла — войдите в группу заново";
+  if (status === 401) return SESSION_ENDED;
   if (status === 403) return "Недостаточно прав для этого действия";
   if (status === 404) {
     return "Не найдено на сервере — возможно, удалено. Обновите список и попробуйте ещё раз";
   }
-  if (status >= 500) return "Сервер недоступен или ошибся — попробуйте ещё раз через минуту";
+  if (status >= 500) return SERVER_FAILED;
   return `Сервер отклонил запрос (код ${status}) — попробуйте ещё раз`;
 }

@@ -1,5 +1,6 @@
 import type { DesktopBridge } from "../../../shell/bridge/DesktopBridge.ts";
 import type { SPEECH_COMMANDS } from "../../../shell/voice/speechCommands.ts";
+import { failureText } from "../../domain/utils/humanizeError.ts";
 import type { COMMANDS, PayloadArguments } from "../../main-domain/commands.ts";
 
 declare global {
@@ -12,14 +13,23 @@ declare global {
 type Commands = typeof COMMANDS & typeof SPEECH_COMMANDS;
 export type Answer<Command extends keyof Commands> = Awaited<ReturnType<Commands[Command]>>;
 
-/** Sends a command to the domain layer. Fails with an error that carries the handler's message and name. */
+/**
+ * Sends a command to the domain layer. The message of a failure is a sentence for the user; its `name` is that of the
+ * handler's error, and its `cause` that error with its own message.
+ */
 export function callDomain<Command extends keyof Commands>(
   command: Command,
   ...payload: PayloadArguments<Commands[Command]>
 ) {
-  const answer = window.desktop.domain(command, ...payload) as Promise<Answer<Command>>;
+  const answer = window.desktop.domain(command, ...payload).catch(tellUser) as Promise<Answer<Command>>;
   if (command === "switchGroup") for (const watch of switchWatchers) watch(answer);
   return answer;
+}
+
+function tellUser(cause: unknown): never {
+  const error = new Error(failureText(cause), { cause });
+  if (cause instanceof Error) error.name = cause.name;
+  throw error;
 }
 
 const switchWatchers = new Set<(answer: Promise<unknown>) => void>();
