@@ -113,6 +113,9 @@ export class BrowserProcess {
     this.#firstTab = null;
     const tab = await (first ?? this.#openFromWindow(place) ?? this.#openFromProgram());
     this.#windows.add(tab);
+    // Without these a page neither reports anything nor takes scripts for its next document.
+    tab.session.post("Page.enable");
+    tab.session.post("Runtime.enable");
     tab.closed.then(() => this.#windows.delete(tab));
     return tab;
   }

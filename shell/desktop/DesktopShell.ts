@@ -129,6 +129,8 @@ export type WindowOptions = {
   y?: number;
   width: number;
   height: number;
+  /** A window that its user makes smaller grows back. */
+  minSize?: { width: number; height: number };
   title: string;
 };
 

@@ -134,8 +134,6 @@ export class ShellAppPage implements AppPage {
     session.on("Page.windowOpen", ({ url }) => {
       if (url !== "about:blank") this.#events.emit("window-requested", { url });
     });
-    session.post("Page.enable");
-    session.post("Runtime.enable");
     session.post("Runtime.addBinding", { name: PAGE_BINDING, executionContextName: SHELL_WORLD });
     session.post("Fetch.enable", {
       patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }],

@@ -52,7 +52,6 @@ export class ShellSitePage implements SitePage {
       session.post("Runtime.evaluate", { expression: "0", userGesture: true });
     });
     session.on("Page.windowOpen", ({ url }) => this.#events.emit("window-requested", { url }));
-    session.post("Page.enable");
     session.post("Page.addScriptToEvaluateOnNewDocument", unloadScript);
   }
 }

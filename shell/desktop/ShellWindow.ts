@@ -38,6 +38,7 @@ export class ShellWindow<Page> implements DesktopWindow {
   readonly #events = new Events<WindowEvents>();
   readonly #shown: Promise<ShownTab>;
   readonly #firstPlace: Pick<WindowOptions, "x" | "y" | "width" | "height">;
+  readonly #minSize: { width: number; height: number };
   #hasFirstPlace = false;
   #isDestroyed = false;
   /** Of a minimised window what it returns to. */
@@ -46,13 +47,16 @@ export class ShellWindow<Page> implements DesktopWindow {
   #normalBounds: Bounds;
   #hasFocus = false;
   #settling: NodeJS.Timeout | undefined;
+  #growing: NodeJS.Timeout | undefined;
   #closing: NodeJS.Timeout | undefined;
 
   constructor({ id, displays, opening, makePage, title, keepsTitle = false, ...place }: Options<Page>) {
     this.id = id;
     this.#displays = displays;
-    this.#firstPlace = place;
-    this.#normalBounds = { x: 0, y: 0, ...place };
+    this.#minSize = place.minSize ?? { width: 0, height: 0 };
+    const size = this.#grown(place);
+    this.#firstPlace = { x: place.x, y: place.y, ...size };
+    this.#normalBounds = { x: place.x ?? 0, y: place.y ?? 0, ...size };
     this.#placement = { bounds: this.#normalBounds, state: "normal" };
     // The page's scripts come first, so that its menus see a key before the window takes it from the browser.
     this.page = makePage(this);
@@ -160,7 +164,6 @@ export class ShellWindow<Page> implements DesktopWindow {
       if (name === WINDOW_BINDING) this.#whenShown((shown) => this.#notice(JSON.parse(payload), shown));
     });
     session.post("Runtime.evaluate", { expression: `document.title = ${JSON.stringify(title)}` });
-    session.post("Runtime.enable");
     session.post("Runtime.addBinding", { name: WINDOW_BINDING, executionContextName: SHELL_WORLD });
     session.post("Page.addScriptToEvaluateOnNewDocument", windowScript(keepsTitle ? title : null));
     const [{ windowId, bounds }] = await Promise.all([
@@ -176,6 +179,7 @@ export class ShellWindow<Page> implements DesktopWindow {
     this.#isDestroyed = true;
     clearTimeout(this.#closing);
     clearTimeout(this.#settling);
+    clearTimeout(this.#growing);
     this.#events.emit("closed", undefined);
   }
 
@@ -241,10 +245,25 @@ export class ShellWindow<Page> implements DesktopWindow {
     const hasNewSize = now.bounds.width !== before.bounds.width || now.bounds.height !== before.bounds.height;
     const changed = (state: State) => (now.state === state) !== (before.state === state);
 
-    if (hasNewSize) this.#events.emit("resized", undefined);
+    if (hasNewSize) {
+      this.#growSoon(now);
+      this.#events.emit("resized", undefined);
+    }
     if (hasMoved) this.#events.emit("moved", undefined);
     if (changed("maximized")) this.#events.emit(this.isMaximized() ? "maximized" : "unmaximized", undefined);
     if (changed("fullscreen")) this.#events.emit("full-screen-changed", { on: this.isFullScreen() });
+  }
+
+  /** Not while the user still pulls at the window, and only once: a desktop that lays out windows itself goes first. */
+  #growSoon({ bounds, state }: Placement) {
+    clearTimeout(this.#growing);
+    const size = this.#grown(bounds);
+    if (state !== "normal" || (size.width === bounds.width && size.height === bounds.height)) return;
+    this.#growing = setTimeout(() => this.setBounds({ ...bounds, ...size }), SETTLE_MS);
+  }
+
+  #grown({ width, height }: { width: number; height: number }) {
+    return { width: Math.max(width, this.#minSize.width), height: Math.max(height, this.#minSize.height) };
   }
 
   #whenShown(action: (tab: ShownTab) => void) {

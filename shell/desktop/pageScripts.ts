@@ -12,10 +12,11 @@ export const WINDOW_BINDING = "korvanWindow";
 
 const PORT_EVENT = JSON.stringify("korvan-port");
 
-/** What runs before the scripts of every page that a window shows. */
+/** What runs before the scripts of every page that a window shows, and at once in the blank one that it opens with. */
 export const windowScript = (fixedTitle: string | null) => ({
   source: `(${watchWindow})(${WINDOW_BINDING}, ${afterPage}, ${JSON.stringify(fixedTitle)});`,
   worldName: SHELL_WORLD,
+  runImmediately: true,
 });
 
 /** Makes the browser ask whenever a page is to go, whatever the page itself wants. */

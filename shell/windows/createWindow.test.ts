@@ -8,6 +8,7 @@ import { WindowRegistry } from "./WindowRegistry.ts";
 
 let shell: FakeShell;
 let windows: WindowRegistry;
+const minSize = { width: 680, height: 500 };
 const boundsFile = () => join(shell.folder("userData"), "window-bounds.json");
 const open = (popout?: Popout) => createWindow(shell, windows, popout) as FakeWindow;
 const popout = (more: Partial<Popout> = {}): Popout => ({
@@ -37,7 +38,7 @@ test.each([
   { saved: '{"x":-900,"y":6,"width":"700"}', frame: { width: 1280, height: 800 } },
 ])("saved bounds $saved open the main window at $frame", ({ saved, frame }) => {
   if (saved !== undefined) writeFileSync(boundsFile(), saved);
-  expect(open().options).toEqual({ ...frame, title: "Korvan" });
+  expect(open().options).toEqual({ ...frame, minSize, title: "Korvan" });
 });
 
 test("the main window comes back maximised and to its normal bounds", () => {
@@ -62,7 +63,15 @@ test.each([
   { what: "opened from the menu", more: {}, place: { x: 140, y: 90 } },
 ])("a tab $what gets a window at $place", ({ more, place }) => {
   open().frame = { x: 100, y: 50, width: 1280, height: 800 };
-  expect(open(popout(more)).options).toEqual({ ...place, width: 1024, height: 720, title: "Отпуск" });
+  expect(open(popout(more)).options).toEqual({
+    ...place,
+    width: 1024,
+    height: 720,
+    minSize,
+    title: "Отпуск",
+  });
+  // The next one leaves its upper left corner in view.
+  expect(open(popout(more)).options).toMatchObject({ x: place.x + 30, y: place.y + 30 });
 });
 
 test("a pop-out is pinned before its page loads and starts with its tab", () => {

@@ -21,9 +21,12 @@ export type Popout = {
 
 const MAIN_SIZE = { width: 1280, height: 800 };
 const POPOUT_SIZE = { width: 1024, height: 720 };
+/** Every screen still has room in it. */
+const MIN_SIZE = { width: 680, height: 500 };
 /** The drop point lies in the middle of the new window's top strip. */
 const GRIP = { x: POPOUT_SIZE.width / 2, y: 16 };
 const BESIDE_MAIN_PX = 40;
+const BESIDE_POPOUT_PX = 30;
 
 /** Opens the main window, or a window for one tab. */
 export function createWindow(shell: DesktopShell, windows: WindowRegistry, popout?: Popout) {
@@ -32,7 +35,7 @@ export function createWindow(shell: DesktopShell, windows: WindowRegistry, popou
 
 function createMainWindow(shell: DesktopShell, windows: WindowRegistry) {
   const saved = readWindowBounds(shell);
-  const window = shell.createWindow({ ...placeAndSize(saved), title: "Korvan" });
+  const window = shell.createWindow({ ...placeAndSize(saved), minSize: MIN_SIZE, title: "Korvan" });
   windows.setMainWindow(window);
   if (saved?.maximized) window.maximize();
   persistWindowBounds(shell, window);
@@ -58,7 +61,8 @@ function placeAndSize(saved: SavedBounds | null) {
 function createPopoutWindow(shell: DesktopShell, windows: WindowRegistry, popout: Popout) {
   const { view, group } = popout;
   const title = popout.title || (group ? `Korvan — ${group}` : "Korvan");
-  const window = shell.createWindow({ ...popoutPlace(windows, popout.at), ...POPOUT_SIZE, title });
+  const place = stepAside(shell, popoutPlace(windows, popout.at));
+  const window = shell.createWindow({ ...place, ...POPOUT_SIZE, minSize: MIN_SIZE, title });
   const pageId = window.page.id;
   // Before the page loads, so that already its first calls belong to the group.
   if (group) windows.windowGroups.set(pageId, group);
@@ -77,6 +81,17 @@ function popoutPlace(windows: WindowRegistry, at?: Point | null): Pick<WindowOpt
   if (at) return { x: Math.round(at.x - GRIP.x), y: Math.round(at.y - GRIP.y) };
   const main = windows.mainWindow?.bounds();
   return main ? { x: main.x + BESIDE_MAIN_PX, y: main.y + BESIDE_MAIN_PX } : {};
+}
+
+/** Moves a window until it no longer hides the upper left corner of another one. */
+function stepAside(shell: DesktopShell, place: Pick<WindowOptions, "x" | "y">): typeof place {
+  const { x, y } = place;
+  if (x === undefined || y === undefined) return place;
+  const hidesCorner = shell.windows().some((window) => {
+    const corner = window.bounds();
+    return Math.abs(corner.x - x) < BESIDE_POPOUT_PX && Math.abs(corner.y - y) < BESIDE_POPOUT_PX;
+  });
+  return hidesCorner ? stepAside(shell, { x: x + BESIDE_POPOUT_PX, y: y + BESIDE_POPOUT_PX }) : place;
 }
 
 function pageFragment(view: TabView, group: string | null) {

@@ -120,7 +120,8 @@ test("a message box closes on Enter and gives the focus back", async () => {
   await expect.poll(activeWindow, POLL).toBe("О программе");
   await expect
     .poll(() => {
-      press("Return");
+      // Neither developer tools nor another window of the browser come up instead.
+      press("F12", "ctrl+n", "Return");
       return app.output();
     }, POLL)
     .toContain("about closed");
@@ -128,8 +129,10 @@ test("a message box closes on Enter and gives the focus back", async () => {
 });
 
 test("a window comes where it is asked to, also after one that was closed maximised", async () => {
-  hand("getactivewindow", "windowsize", "700", "500");
-  await happens("resized 1");
+  hand("getactivewindow", "windowsize", "400", "300");
+  await expect
+    .poll(() => app.main(({ window }) => window.bounds()), POLL)
+    .toMatchObject({ width: 680, height: 500 });
   await app.main(({ window }) => window.maximize());
   await happens("maximized 1");
   await app.main(({ shell }) => {

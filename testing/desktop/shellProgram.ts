@@ -76,7 +76,14 @@ async function showAbout() {
 }
 
 function open(fragment = "") {
-  const window = shell.createWindow({ x: 60, y: 80, width: 900, height: 600, title: "Проба" });
+  const window = shell.createWindow({
+    x: 60,
+    y: 80,
+    width: 900,
+    height: 600,
+    minSize: { width: 680, height: 500 },
+    title: "Проба",
+  });
   const { id, page } = window;
   for (const name of ["focused", "maximized", "unmaximized", "resized", "closed"] as const) {
     window.on(name, () => note(`${name} ${id}`));
