@@ -46,17 +46,15 @@ test.each(["sm", "lg"])("every row in sight is drawn, and few others, at text si
   const page = await openList(size);
   await button(page, "50 000 строк").click();
   await page.getByText("50 000 строк появились").waitFor();
-  for (const [top, first] of [
-    [0, 50_000],
-    [36 * 30_000, 20_000],
-  ] as const) {
-    await scrollTo(page, top);
+  for (const first of [50_000, 20_000]) {
+    await scrollTo(page, 36 * (50_000 - first));
+    await expect.poll(async () => (await idsInSight(page))[0]).toBe(first);
     const ids = await idsInSight(page);
     expect(ids).toEqual(countDown(first, ids.length));
     expect(ids.length).toBeGreaterThan(9);
   }
   await scrollTo(page, 36 * 50_000);
-  expect(await idsInSight(page)).toContain(1);
+  await expect.poll(() => idsInSight(page)).toContain(1);
   expect(await page.locator(".papers .list-row").count()).toBeLessThan(50);
 });
 
@@ -77,7 +75,8 @@ test("one stop for Tab, and keys that walk through the rows", async () => {
   ] as const;
   for (const [key, target] of steps) {
     await page.keyboard.press(key);
-    expect(await focused(page), key).toContain(target);
+    // A row far away has to be read first, and takes the focus with it when it comes.
+    await expect.poll(() => focused(page), { message: key }).toContain(target);
   }
   await page.keyboard.press("Enter");
   await page.getByText("Открыта строка 200").waitFor();
@@ -90,12 +89,13 @@ test("a list that is read again keeps its place and the focus", async () => {
   await page.getByText("id 198").click();
   const add = button(page, "Строка сверху");
   await add.evaluate((element) => (element as HTMLElement).click());
-  expect((await idsInSight(page))[0]).toBe(201);
+  await expect.poll(async () => (await idsInSight(page))[0]).toBe(201);
   expect(await focused(page)).toBe("id 198");
 
   await scrollTo(page, 36 * 50 + 10);
   const before = await idsInSight(page);
   await add.evaluate((element) => (element as HTMLElement).click());
+  await page.locator(".papers [aria-setsize='202']").first().waitFor();
   expect(await idsInSight(page)).toEqual(before);
   await page.keyboard.press("ArrowDown");
   expect(await focused(page)).toBe("id 197");

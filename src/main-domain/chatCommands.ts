@@ -1,3 +1,4 @@
+import type { ListPart, PartOfList } from "../domain/utils/listPart.ts";
 import { comesLater } from "./comesLater.ts";
 
 type DialogRow = { id: number; server_id: number | string | null };
@@ -9,7 +10,7 @@ export const CHAT_COMMANDS = {
   "chat.cancelPaused": comesLater(),
   "chat.resumeActiveJob": comesLater(),
   "chat.isBusy": comesLater(),
-  "chat.getDialogs": comesLater<unknown, DialogRow[]>(),
+  "chat.getDialogs": comesLater<{ part?: ListPart }, DialogRow[] | PartOfList<DialogRow>>(),
   "chat.dialogsSyncedState": comesLater(),
   "chat.startupPull": comesLater(),
   "chat.currentUserId": comesLater(),

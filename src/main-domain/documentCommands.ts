@@ -1,3 +1,4 @@
+import type { ListPart, PartOfList } from "../domain/utils/listPart.ts";
 import { comesLater } from "./comesLater.ts";
 
 type DocumentRow = {
@@ -9,7 +10,7 @@ type DocumentRow = {
 
 /** The group's documents: their list, what one of them says, changing and deleting them. */
 export const DOCUMENT_COMMANDS = {
-  "docs.list": comesLater<unknown, { items?: DocumentRow[] }>(),
+  "docs.list": comesLater<{ part?: ListPart }, { items?: DocumentRow[] } | PartOfList<DocumentRow>>(),
   "docs.tagDocumentIds": comesLater(),
   "docs.suggest": comesLater(),
   "docs.get": comesLater(),

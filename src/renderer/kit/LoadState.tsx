@@ -6,7 +6,7 @@ import type { LiveData } from "./useLiveData.ts";
 type Props<Data> = LiveData<Data> & {
   /** Takes the place of what is to come, in its size. */
   loading?: ReactNode;
-  /** Takes the place of an empty list. */
+  /** Takes the place of a list without rows. */
   empty?: ReactNode;
   /** A failure is one line among others, not a whole screen without its content. */
   inline?: boolean;
@@ -24,11 +24,16 @@ export function LoadState<Data>({
   children,
 }: Props<Data>) {
   if (data === undefined && error === null) return loading;
-  const isEmpty = Array.isArray(data) && data.length === 0;
   return (
     <>
       {error !== null && <LoadFailure error={error} reload={reload} inline={inline || data !== undefined} />}
-      {data !== undefined && (isEmpty && empty ? empty : children(data))}
+      {data !== undefined && (empty && isEmptyList(data) ? empty : children(data))}
     </>
   );
+}
+
+/** A list comes as an array, or with it among the properties for `Rows`. */
+function isEmptyList(data: unknown) {
+  const rows = typeof data === "object" && data !== null && "rows" in data ? data.rows : data;
+  return Array.isArray(rows) && rows.length === 0;
 }

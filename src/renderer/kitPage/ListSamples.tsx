@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { flushSync } from "react-dom";
+import { type ListPart, readPart } from "../../domain/utils/listPart.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Checkbox } from "../kit/controls/Checkbox.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
@@ -10,6 +10,7 @@ import { LoadState } from "../kit/LoadState.tsx";
 import { RowCommands } from "../kit/rows/RowCommands.tsx";
 import { Rows } from "../kit/rows/Rows.tsx";
 import { SelectAll } from "../kit/rows/SelectAll.tsx";
+import { useListInParts } from "../kit/rows/useListInParts.ts";
 import { useSelection } from "../kit/rows/useSelection.ts";
 import { TabShown } from "../kit/TabShown.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
@@ -36,19 +37,28 @@ const makePapers = (count: number): Paper[] =>
     date: `2026-12-${30 - (index % 30)} 14:52`,
   }));
 
+let papers = makePapers(200);
+
+/** As if the papers lay in the main process. */
+async function readPapers(part: ListPart) {
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  const ids = papers.map(({ id }) => id);
+  return readPart(part, ids, async () => papers.slice(part.offset, part.offset + part.limit));
+}
+
 const keyOf = ({ id }: Paper) => id;
 const heightOf = (_: Paper | undefined, isCompact: boolean) => (isCompact ? 52 : 36);
 
 export function LongList() {
-  const [papers, setPapers] = useState(() => makePapers(200));
+  const list = useListInParts(readPapers);
+  const selection = useSelection({ rows: list.data?.rows ?? [], keyOf, readKeys: list.readKeys });
   const [report, setReport] = useState("");
-  const selection = useSelection({ rows: papers, keyOf });
 
   async function showMany() {
-    const many = makePapers(50_000);
+    papers = makePapers(50_000);
     const start = performance.now();
-    flushSync(() => setPapers(many));
-    await nextFrame();
+    list.reload();
+    while (!document.querySelector(".papers [aria-setsize='50000']")) await nextFrame();
     setReport(`50 000 строк появились за ${Math.round(performance.now() - start)} мс`);
   }
 
@@ -63,47 +73,56 @@ export function LongList() {
         >
           Прокрутить
         </Button>
-        <Button onClick={() => setPapers([...makePapers(papers.length + 1).slice(0, 1), ...papers])}>
+        <Button
+          onClick={() => {
+            papers = [...makePapers(papers.length + 1).slice(0, 1), ...papers];
+            list.reload();
+          }}
+        >
           Строка сверху
         </Button>
         <output>{report}</output>
       </div>
-      <Rows
-        className="kit-list papers"
-        label="Бумаги"
-        rows={papers}
-        keyOf={keyOf}
-        rowHeight={heightOf}
-        selection={{ ...selection, labelOf: ({ name }) => `Выбрать ${name}` }}
-        opener={({ id }) => ({ onClick: () => setReport(`Открыта строка ${id}`) })}
-        head={
-          <>
-            <SelectAll {...selection}>
-              <Button tone="ghost" small onClick={selection.clear}>
-                Снять всё
-              </Button>
-            </SelectAll>
-            <SyncLine>Нет связи с сервером — показаны сохранённые данные</SyncLine>
-          </>
-        }
-        end={({ date, name }) => (
-          <RowCommands note={date}>
-            <IconButton icon="externalLink" label={`Открыть документ ${name}`} title="Открыть документ" />
-            <IconButton icon="trash2" label="Удалить документ" />
-          </RowCommands>
+      <LoadState {...list}>
+        {(rows) => (
+          <Rows
+            {...rows}
+            className="kit-list papers"
+            label="Бумаги"
+            keyOf={keyOf}
+            rowHeight={heightOf}
+            selection={{ ...selection, labelOf: ({ name }) => `Выбрать ${name}` }}
+            opener={({ id }) => ({ onClick: () => setReport(`Открыта строка ${id}`) })}
+            head={
+              <>
+                <SelectAll {...selection}>
+                  <Button tone="ghost" small onClick={selection.clear}>
+                    Снять всё
+                  </Button>
+                </SelectAll>
+                <SyncLine>Нет связи с сервером — показаны сохранённые данные</SyncLine>
+              </>
+            }
+            end={({ date, name }) => (
+              <RowCommands note={date}>
+                <IconButton icon="externalLink" label={`Открыть документ ${name}`} title="Открыть документ" />
+                <IconButton icon="trash2" label="Удалить документ" />
+              </RowCommands>
+            )}
+          >
+            {({ id, name, size }) => (
+              <>
+                <span className="ellipsis" title={name}>
+                  {name}
+                </span>
+                <span className="note tabular">
+                  id {id} · {size}
+                </span>
+              </>
+            )}
+          </Rows>
         )}
-      >
-        {({ id, name, size }) => (
-          <>
-            <span className="ellipsis" title={name}>
-              {name}
-            </span>
-            <span className="note tabular">
-              id {id} · {size}
-            </span>
-          </>
-        )}
-      </Rows>
+      </LoadState>
     </Sample>
   );
 }

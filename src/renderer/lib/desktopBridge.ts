@@ -1,6 +1,7 @@
 import type { DesktopBridge } from "../../../shell/bridge/DesktopBridge.ts";
 import type { SPEECH_COMMANDS } from "../../../shell/voice/speechCommands.ts";
 import { failureText } from "../../domain/utils/humanizeError.ts";
+import type { ListPart, PartOfList } from "../../domain/utils/listPart.ts";
 import type { COMMANDS, PayloadArguments } from "../../main-domain/commands.ts";
 
 declare global {
@@ -11,7 +12,8 @@ declare global {
 }
 
 type Commands = typeof COMMANDS & typeof SPEECH_COMMANDS;
-export type Answer<Command extends keyof Commands> = Awaited<ReturnType<Commands[Command]>>;
+type AnyAnswer<Command extends keyof Commands> = Awaited<ReturnType<Commands[Command]>>;
+export type Answer<Command extends keyof Commands> = Exclude<AnyAnswer<Command>, PartOfList<unknown>>;
 
 /**
  * Sends a command to the domain layer. The message of a failure is a sentence for the user; its `name` is that of the
@@ -24,6 +26,20 @@ export function callDomain<Command extends keyof Commands>(
   const answer = window.desktop.domain(command, ...payload).catch(tellUser) as Promise<Answer<Command>>;
   if (command === "switchGroup") for (const watch of switchWatchers) watch(answer);
   return answer;
+}
+
+type PartAnswer<Command extends keyof Commands> = Extract<AnyAnswer<Command>, PartOfList<unknown>>;
+type ListCommand = {
+  [Command in keyof Commands]: [PartAnswer<Command>] extends [never] ? never : Command;
+}[keyof Commands];
+
+/** Asks a command that lists rows for some of them; `callDomain` gets them all. */
+export function callForPart<Command extends ListCommand>(
+  command: Command,
+  query: Omit<NonNullable<PayloadArguments<Commands[Command]>[0]>, "part">,
+  part: ListPart,
+) {
+  return window.desktop.domain(command, { ...query, part }).catch(tellUser) as Promise<PartAnswer<Command>>;
 }
 
 function tellUser(cause: unknown): never {
