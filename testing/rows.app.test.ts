@@ -126,3 +126,16 @@ test("rows are selected by box, Ctrl, Shift and the space key, and not opened", 
   expect(await selected()).toEqual([]);
   expect(await page.getByText("Открыта строка").count()).toBe(0);
 });
+
+test("a list from this computer tells when the server could not be reached", async () => {
+  const page = await openList();
+  const line = page.getByRole("region", { name: "Длинный список" }).getByRole("status").last();
+  const end = (offline: boolean) =>
+    page.evaluate((payload) => window.fakeDesktop.emit("onChatEvent", { kind: "docs-updated", payload }), {
+      offline,
+    });
+  await end(true);
+  await line.getByText("Нет связи с сервером — показаны сохранённые данные").waitFor();
+  await end(false);
+  await expect.poll(() => line.textContent()).toBe("");
+});

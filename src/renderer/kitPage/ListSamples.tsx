@@ -5,8 +5,8 @@ import { Checkbox } from "../kit/controls/Checkbox.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
-import { SyncLine } from "../kit/controls/SyncLine.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
+import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { RowCommands } from "../kit/rows/RowCommands.tsx";
 import { Rows } from "../kit/rows/Rows.tsx";
 import { SelectAll } from "../kit/rows/SelectAll.tsx";
@@ -14,6 +14,7 @@ import { useListInParts } from "../kit/rows/useListInParts.ts";
 import { useSelection } from "../kit/rows/useSelection.ts";
 import { TabShown } from "../kit/TabShown.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
+import { useServerRefresh } from "../kit/useServerRefresh.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { Sample } from "./Sample.tsx";
 import "./ListSamples.css";
@@ -46,11 +47,15 @@ async function readPapers(part: ListPart) {
   return readPart(part, ids, async () => papers.slice(part.offset, part.offset + part.limit));
 }
 
+/** Nobody answers here, so the line over the list says for a while that it waits. */
+const askServer = () => callDomain("docs.list", {});
+
 const keyOf = ({ id }: Paper) => id;
 const heightOf = (_: Paper | undefined, isCompact: boolean) => (isCompact ? 52 : 36);
 
 export function LongList() {
-  const list = useListInParts(readPapers);
+  const list = useListInParts(readPapers, "docs-updated");
+  const server = useServerRefresh(askServer, "docs-updated");
   const selection = useSelection({ rows: list.data?.rows ?? [], keyOf, readKeys: list.readKeys });
   const [report, setReport] = useState("");
 
@@ -100,7 +105,7 @@ export function LongList() {
                     Снять всё
                   </Button>
                 </SelectAll>
-                <SyncLine>Нет связи с сервером — показаны сохранённые данные</SyncLine>
+                <RefreshLine {...server} />
               </>
             }
             end={({ date, name }) => (

@@ -16,7 +16,8 @@ export function useActiveRow<Row>(
 
   function setActive(index: number) {
     const row = rows[index];
-    setPlace({ index, key: row && keyOf(row) });
+    const key = row && keyOf(row);
+    setPlace((old) => (old.index === index && old.key === key ? old : { index, key }));
   }
 
   useLayoutEffect(() => {

@@ -37,7 +37,7 @@ export function useRowEvents<Row>(
     onFocus({ target }: FocusEvent) {
       hasFocus.current = true;
       const index = indexOf(target);
-      if (index !== null && index !== active) setActive(index);
+      if (index !== null) setActive(index);
     },
 
     onBlur() {
