@@ -7,7 +7,11 @@ test.each([
   ["src/renderer/tags/TagList.tsx", 'import { plural } from "../../domain/utils/plural.ts";', true],
   ["src/domain/repositories/Tags.ts", 'import {\n  push,\n} from "../services/TagSync.ts";', false],
   ["src/domain/services/TagSync.ts", 'await import("../../main-domain/services.ts")', false],
-  ["src/domain/utils/plural.ts", 'import { join } from "node:path";\nimport "./words.ts";', true],
+  ["src/domain/utils/plural.ts", 'import { join } from "node:path";\nimport "./words.ts";', false],
+  ["src/renderer/tags/TagList.tsx", 'import { readFileSync } from "node:fs";', false],
+  ["src/domain/db/Database.ts", 'import { join } from "node:path";\nimport "./words.ts";', true],
+  ["src/domain/db/Database.ts", 'import { DatabaseSync } from "node:sqlite";', false],
+  ["src/platform/SQLite.ts", 'import { DatabaseSync } from "node:sqlite";', true],
   ["shell/windows/tabs.ts", 'import "../../src/renderer/tabs/model.ts";', false],
 ])("%s with %j is allowed: %s", (file, source, isAllowed) => {
   expect(forbiddenImports(file, source)).toHaveLength(isAllowed ? 0 : 1);

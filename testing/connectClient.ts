@@ -1,12 +1,12 @@
 import { MigrationService } from "../src/domain/db/MigrationService.ts";
 import { MIGRATIONS } from "../src/domain/db/migrationFiles.ts";
 import { CredentialsMirrorRepository } from "../src/domain/repositories/CredentialsMirrorRepository.ts";
+import { CredentialsCrypto } from "../src/domain/repositories/credentialsCrypto.ts";
 import { createSavrionClient } from "../src/domain/services/client/SavrionClient.ts";
 import { GroupCredentialsStore } from "../src/domain/services/groups/GroupCredentialsStore.ts";
 import { SavrionCredentials } from "../src/domain/services/groups/SavrionCredentials.ts";
 import { currentWindowGroup, withWindowGroup } from "../src/domain/services/groups/WindowGroupContext.ts";
 import { createPreferencesService } from "../src/domain/services/preferences/PreferencesService.ts";
-import { CredentialsCrypto } from "../src/domain/utils/credentialsCrypto.ts";
 import { FileSystem } from "../src/platform/FileSystem.ts";
 import { SecureStore } from "../src/platform/SecureStore.ts";
 import { SQLite } from "../src/platform/SQLite.ts";

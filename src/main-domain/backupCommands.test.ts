@@ -16,7 +16,7 @@ import { fakeEncryption } from "../../testing/fakeEncryption.ts";
 import { startDomain } from "../../testing/startDomain.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { insertRow } from "../domain/db/insertRow.ts";
-import { CredentialsCrypto } from "../domain/utils/credentialsCrypto.ts";
+import { CredentialsCrypto } from "../domain/repositories/credentialsCrypto.ts";
 import { APP_SECRET } from "../domain/utils/settings.ts";
 import type { SQLiteDatabase } from "../platform/SQLite.ts";
 

@@ -1,6 +1,6 @@
 import { CredentialsMirrorRepository } from "../../src/domain/repositories/CredentialsMirrorRepository.ts";
+import { CredentialsCrypto } from "../../src/domain/repositories/credentialsCrypto.ts";
 import { createPreferencesService } from "../../src/domain/services/preferences/PreferencesService.ts";
-import { CredentialsCrypto } from "../../src/domain/utils/credentialsCrypto.ts";
 import { SecureStore } from "../../src/platform/SecureStore.ts";
 import { fakeEncryption } from "../fakeEncryption.ts";
 

@@ -1,7 +1,7 @@
 import type { SQLiteDatabase } from "../../platform/SQLite.ts";
 import { createQueue } from "../utils/createQueue.ts";
-import type { CredentialsCrypto } from "../utils/credentialsCrypto.ts";
 import { errorMessage } from "../utils/errorMessage.ts";
+import type { CredentialsCrypto } from "./credentialsCrypto.ts";
 
 type Options = {
   openSharedDb: () => Promise<SQLiteDatabase>;

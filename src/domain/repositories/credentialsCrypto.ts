@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from "node:crypto";
-import { errorMessage } from "./errorMessage.ts";
+import { errorMessage } from "../utils/errorMessage.ts";
 
 type Options = {
   secret: string;
