@@ -201,14 +201,15 @@ test("a redirect to another server takes no session along and brings none back",
   expect(await savrionClient.activeSessionCookie()).toBe(session);
 });
 
-test("the log shows no password, no session and no invite link", async () => {
+test("the log shows no password, no session, no invite link and no search", async () => {
   const { savrionClient, groupCredentials, logged } = await startClient();
   await expect(savrionClient.getGuestLinkInfo("f00dfeed")).rejects.toThrow(
     "Client 404: Conference not found",
   );
-  await savrionClient.getTags();
+  await savrionClient.getTags({ search: "dismissal" });
   const cookie = (await groupCredentials.get("sales"))?.session_cookie ?? "";
   expect(cookie).toMatch(/=.+/);
   expect(logged()).toMatch(/fetch GET https:.*\/api\/conferences\/guest\/… → HTTP 404 in \d+ms/);
-  for (const secret of ["f00dfeed", "korvan-demo", cookie]) expect(logged()).not.toContain(secret);
+  for (const secret of ["f00dfeed", "korvan-demo", "dismissal", cookie])
+    expect(logged()).not.toContain(secret);
 });
