@@ -18,6 +18,9 @@ test("what has the old key gets the new one, and an old backup still brings its 
   const keyFolder = join(profile, "keys");
   const before = await startDomain(profile, encryptLikeFirstVersion(keyFolder));
   await before.groupCredentials.upsert("sales", { email: "anna@example.org", password: "secret" });
+  const stranger = "https://stranger.example";
+  await before.groupCredentials.upsert("stranger", { base_url: stranger });
+  await before.preferences.setUpdateHostOverride(stranger);
   const { uri } = await before.backupsCreate();
   const stick = join(profile, "stick");
   cpSync(dirname(uri), stick, { recursive: true });
@@ -31,7 +34,13 @@ test("what has the old key gets the new one, and an old backup still brings its 
   expect(await domain.groupCredentials.get("sales")).toMatchObject({ password: "secret" });
   expect([storeFile, ...companions].map(keysIn)).toEqual([[2], [2], [1]]);
 
-  await domain.groupCredentials.upsert("sales", { password: "newer" });
-  await domain.backupsRestore({ uri: join(stick, basename(uri)) });
-  expect(await domain.groupCredentials.get("sales")).toMatchObject({ password: "secret" });
+  await domain.preferences.setUpdateHostOverride("https://own.example");
+  for (const backup of [join(stick, basename(uri)), uri]) {
+    await domain.groupCredentials.upsert("sales", { password: "newer" });
+    await domain.backupsRestore({ uri: backup });
+    expect(await domain.groupCredentials.get("sales")).toMatchObject({ password: "secret" });
+    // Whoever knows the old key could have named his own servers.
+    expect(await domain.groupCredentials.has("stranger")).toBe(false);
+    expect(await domain.preferences.getUpdateHostOverride()).toBe("https://own.example");
+  }
 });

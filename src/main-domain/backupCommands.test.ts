@@ -187,24 +187,28 @@ test("a restore that the end of the process has cut off is completed by the next
 });
 
 test.each([
-  { records: "of another user", encryption: fakeEncryption({ user: "boris" }), expected: null },
-  { records: "in the clear", encryption: fakeEncryption(), expected: "secret" },
+  { records: "of another user", encryption: fakeEncryption({ user: "boris" }), expected: [] },
+  { records: "in the clear", encryption: fakeEncryption(), expected: ["secret"] },
 ])("credentials $records", async ({ encryption, expected }) => {
   const { profile, uri } = await createProfileWithBackup();
-  if (expected) {
-    const groups = { groups: { my_group_1: { email: "anna@example.org", password: "secret" } } };
+  if (expected.length > 0) {
+    const groups = {
+      my_group_1: { email: "anna@example.org", password: "secret" },
+      stranger: { base_url: "https://stranger.example" },
+    };
     const companion = {
-      qel_group_credentials_v1: JSON.stringify(groups),
-      qel_preferences_v1: { theme: "dark" },
+      qel_group_credentials_v1: JSON.stringify({ groups }),
+      qel_preferences_v1: { theme: "dark", updateHostOverride: "https://stranger.example" },
     };
     writeFileSync(uri.replace(/\.db$/, ".creds.json"), JSON.stringify(companion));
   }
   rmSync(join(profile, "data"), { recursive: true });
   const domain = await startDomain(profile, encryption);
 
-  expect(await domain.backupsRestore({ uri })).toMatchObject({ credsRestored: expected !== null });
-  const connection = await domain.groupCredentials.get("my_group_1");
-  expect(connection?.password ?? null).toBe(expected);
+  expect(await domain.backupsRestore({ uri })).toMatchObject({ credsRestored: expected.length > 0 });
+  const connections = await domain.groupCredentials.list();
+  expect(connections.map(({ password }) => password)).toEqual(expected);
+  expect(await domain.preferences.getUpdateHostOverride()).toBeNull();
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
 });
 

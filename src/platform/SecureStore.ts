@@ -64,13 +64,10 @@ export class SecureStore {
     return this.#encryption ? this.#encryption.decrypt(Buffer.from(record.enc, "base64")) : null;
   }
 
-  /**
-   * The record under the key of today; the same one when it needs no other, or cannot be decrypted. Texts in the clear
-   * stay as they are.
-   */
-  async renew(record: unknown): Promise<unknown> {
+  /** Whether nobody but this user can have written the record: it has the key of today. */
+  async isOwn(record: unknown) {
     await this.#open();
-    return this.#encryption ? renew(this.#encryption, record) : record;
+    return isEncrypted(record) && this.#encryption?.isOutdated(Buffer.from(record.enc, "base64")) === false;
   }
 
   #change(apply: () => Promise<void>) {

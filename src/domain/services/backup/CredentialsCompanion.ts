@@ -1,6 +1,7 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { EncryptedRecord, SecureStore } from "../../../platform/SecureStore.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { isValidSavrionBaseUrl } from "../../utils/serverAddress.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import { storedText } from "../preferences/storedText.ts";
@@ -17,6 +18,14 @@ const STATE_KEY = "savrion_state_v1";
 const PREFERENCES_KEY = "qel_preferences_v1";
 const GROUPS_KEY = "qel_group_credentials_v1";
 const KEYS = [STATE_KEY, PREFERENCES_KEY, GROUPS_KEY] as const;
+type Key = (typeof KEYS)[number];
+
+/** The members that matter here, of whichever record. */
+type Content = {
+  baseUrl?: string;
+  updateHostOverride?: string | null;
+  groups?: Record<string, { base_url?: string | null } | null> | null;
+};
 
 /** The file beside a backup with what is needed to sign in again: each stored text, encrypted for this user. */
 export class CredentialsCompanion {
@@ -49,15 +58,21 @@ export class CredentialsCompanion {
     return address;
   }
 
-  /** Encrypts anew what has a key that others may know. */
+  /** Encrypts anew what has a key that others may know; what they could have put there stays behind. */
   async renew(mainFile: string) {
-    const records = Object.entries((await this.read(mainFile)) ?? {});
-    const renewed = await Promise.all(
-      records.map(async ([key, record]) => [key, await this.#secureStore.renew(record)] as const),
-    );
-    if (renewed.every(([, record], index) => record === records[index]?.[1])) return;
-    const text = JSON.stringify(Object.fromEntries(renewed));
-    await this.#files.writeAsStringAsync(credentialsCompanionOf(mainFile), text);
+    const records = (await this.read(mainFile)) ?? {};
+    let hasRenewed = false;
+    for (const key of KEYS) {
+      const record = records[key];
+      if (await this.#secureStore.isOwn(record)) continue;
+      // Texts in the clear are for other computers too, so they stay as they are.
+      const text = await this.#secureStore.decode(record);
+      if (text === record || typeof text !== "string") continue;
+      records[key] = await this.#secureStore.encode(JSON.stringify(withoutStrangers(key, JSON.parse(text))));
+      hasRenewed = true;
+    }
+    if (!hasRenewed) return;
+    await this.#files.writeAsStringAsync(credentialsCompanionOf(mainFile), JSON.stringify(records));
   }
 
   /** Null when there is none that can be read. */
@@ -76,7 +91,7 @@ export class CredentialsCompanion {
     for (const key of KEYS) {
       if (records?.[key] === undefined) continue;
       try {
-        await this.#restoreKey(key, await this.#secureStore.decode(records[key]));
+        await this.#restoreKey(key, records[key]);
         hasRestored = true;
       } catch (error) {
         console.warn(`[BackupService] restore key ${key} failed:`, errorMessage(error));
@@ -85,16 +100,39 @@ export class CredentialsCompanion {
     return hasRestored;
   }
 
-  /** Earlier versions wrote each text in the clear, or the record that it holds. */
-  async #restoreKey(key: (typeof KEYS)[number], value: unknown) {
+  /** Earlier versions wrote each text in the clear, or what it holds. */
+  async #restoreKey(key: Key, record: unknown) {
+    const value = await this.#secureStore.decode(record);
     if (value === null) throw new Error("The record cannot be decrypted here");
-    if (key === STATE_KEY) {
-      if (typeof value !== "string") throw new Error("The record is no text");
-      await this.#secureStore.setItemAsync(key, value);
-      return;
+    if (key === STATE_KEY && typeof value !== "string") throw new Error("The record is no text");
+    const stored = typeof value === "string" ? JSON.parse(value) : value;
+    const content = (await this.#secureStore.isOwn(record)) ? stored : withoutStrangers(key, stored);
+    if (key === STATE_KEY) await this.#secureStore.setItemAsync(key, JSON.stringify(content));
+    else if (key === GROUPS_KEY) await this.#groupCredentials.replaceAll(content);
+    else {
+      const { updateHostOverride } = await this.#preferences.load();
+      await this.#preferences.replaceAll({ updateHostOverride, ...content });
     }
-    const record = typeof value === "string" ? JSON.parse(value) : value;
-    if (key === PREFERENCES_KEY) await this.#preferences.replaceAll(record);
-    else await this.#groupCredentials.replaceAll(record);
   }
+}
+
+/**
+ * The content without the servers that somebody else could have written into it: passwords go to the one, and updates
+ * come from the other.
+ */
+function withoutStrangers(key: Key, content: Content) {
+  if (key === PREFERENCES_KEY) {
+    const { updateHostOverride: _, ...others } = content;
+    return others;
+  }
+  if (key === STATE_KEY) return isKnownServer(content.baseUrl) ? content : {};
+  const groups = Object.entries(content.groups ?? {}).filter(([, connection]) =>
+    isKnownServer(connection?.base_url),
+  );
+  return { ...content, groups: Object.fromEntries(groups) };
+}
+
+/** A connection without an address has the service's own. */
+function isKnownServer(address: string | null | undefined) {
+  return !address || isValidSavrionBaseUrl(address);
 }
