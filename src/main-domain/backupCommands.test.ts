@@ -6,6 +6,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
@@ -251,6 +252,30 @@ test("backups and databases are closed to other accounts, and their sign-ins to 
   rmSync(uri.replace(/\.db$/, ".creds.json"));
   await domain.backupsRestore({ uri });
   expect(isSafe(sharedFile(profile))).toBe(true);
+});
+
+test("a group that has not changed since the last daily backup takes up no further room", async () => {
+  const { profile } = await createProfileWithBackup();
+  const folder = join(sharedFile(profile), "..");
+  const hourAgo = new Date(Date.now() - 3600_000);
+  for (const name of readdirSync(folder)) utimesSync(join(folder, name), hourAgo, hourAgo);
+  const domain = await startDomain(profile);
+  expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
+  const first = await domain.backups.createDailyBackup();
+  const second = await domain.backups.createDailyBackup();
+  await addTag(domain, "my_group_1", "newer");
+  const third = await domain.backups.createDailyBackup();
+
+  const places = [first, second, third].map(({ uri }) => statSync(groupCopy(uri)).ino);
+  expect(places.indexOf(places[1] ?? 0)).toBe(0);
+  expect(places.indexOf(places[2] ?? 0)).toBe(2);
+  const { items } = await domain.backupsList();
+  const listed = items.find(({ uri }) => uri === third.uri);
+  expect(listed?.sizeBytes).toBeGreaterThan(third.sizeBytes + statSync(groupCopy(third.uri)).size);
+
+  await domain.backupsDelete(first);
+  await domain.backupsRestore(second);
+  expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
 });
 
 test("each category keeps its newest whole backups, and a copy of the user's own stays", async () => {

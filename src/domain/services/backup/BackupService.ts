@@ -1,3 +1,4 @@
+import { link, utimes } from "node:fs/promises";
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
 import { copyDatabase, NO_TABLES } from "../../../platform/SQLite.ts";
@@ -11,7 +12,13 @@ import type { BackupFolder } from "./BackupFolder.ts";
 import { formatTimestamp, groupCompanionOf, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
 import type { DamageNews } from "./DamageNews.ts";
-import { copyDatabaseFiles, listGroupDatabases, moveDatabaseFiles, sharedDbPath } from "./databaseFiles.ts";
+import {
+  copyDatabaseFiles,
+  findLastChange,
+  listGroupDatabases,
+  moveDatabaseFiles,
+  sharedDbPath,
+} from "./databaseFiles.ts";
 
 export type CreatedBackup = {
   uri: string;
@@ -156,10 +163,12 @@ export class BackupService {
   /** The names of the copies made; a restore finds them through the list that is written last. */
   async #copyGroups(location: string, fileName: string) {
     const copies: string[] = [];
+    const [lastDaily] = await this.#folder.listCategory("auto");
     for (const { shortName, path } of await listGroupDatabases(this.#files)) {
       const copy = groupCompanionOf(fileName, shortName);
+      const earlier = lastDaily && groupCompanionOf(lastDaily.uri, shortName);
       try {
-        await this.#copyDatabase(path, location + copy);
+        await this.#copyGroup(path, { to: location + copy, earlier });
         copies.push(copy);
       } catch (error) {
         const message = errorMessage(error);
@@ -173,6 +182,22 @@ export class BackupService {
       });
     }
     return copies;
+  }
+
+  /** A group that has not changed since the earlier copy shares its file on the disk, where that is possible. */
+  async #copyGroup(path: string, { to, earlier }: { to: string; earlier: string | undefined }) {
+    const changedAt = await findLastChange(path);
+    const isUnchanged =
+      earlier && changedAt && changedAt.getTime() === (await findLastChange(earlier))?.getTime();
+    if (isUnchanged && (await this.#folder.findDamage(earlier)) === null) {
+      try {
+        return await link(toPath(earlier), toPath(to));
+      } catch {
+        // This disk has no links; a copy does as well.
+      }
+    }
+    await this.#copyDatabase(path, to);
+    if (changedAt) await utimes(toPath(to), changedAt, changedAt);
   }
 
   async #writeCredentials(uri: string) {

@@ -1,3 +1,4 @@
+import { stat } from "node:fs/promises";
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import { makePrivate } from "../../../platform/makePrivate.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
@@ -7,6 +8,8 @@ import { SHARED_DB_NAME } from "../../db/Database.ts";
 export type GroupDatabase = { shortName: string; path: string };
 
 const GROUP_DB = /^qel_([a-z0-9_-]+)\.db$/;
+/** The coarsest that file systems keep. */
+const CLOCK_TICK_MS = 2000;
 const WORKING_COPY = /^peek_|\.tmp/;
 
 /** The folder of the shared database and of those of all groups; it ends with "/". */
@@ -32,6 +35,20 @@ export async function listGroupDatabases(files: FileSystem): Promise<GroupDataba
 /** Null when the file can be restored. Every database of the application has recorded its version. */
 export function findDatabaseDamage(address: string) {
   return findDamage(toPath(address), { table: "schema_version" });
+}
+
+/**
+ * When a database was last written. A copy made with this time is known again as long as nothing has changed since; null
+ * while a further change could still bear the same time.
+ */
+export async function findLastChange(path: string) {
+  const timesMs = ["", "-wal"].map(async (ending) => {
+    const file = await stat(toPath(path + ending)).catch(() => null);
+    // An empty log stands beside every database that is open.
+    return file?.size ? Math.round(file.mtimeMs) : 0;
+  });
+  const changedAtMs = Math.max(...(await Promise.all(timesMs)));
+  return Date.now() - changedAtMs > CLOCK_TICK_MS ? new Date(changedAtMs) : null;
 }
 
 /** Copies a closed or unreadable database byte by byte, with the changes that only its log holds. */
