@@ -274,6 +274,20 @@ test("a tab is dragged along the bar, out of it, or not at all", async () => {
   await expect.poll(names).toHaveLength(4);
 });
 
+test("the active tab stays in view while the window gets narrower", async () => {
+  const page = await openKit("size=lg&tabs=12");
+  await tabNames(page).nth(6).click();
+  for (const width of [900, 700]) {
+    await page.setViewportSize({ width, height: 600 });
+    const isInView = async () => {
+      const list = await boxOf(page.getByRole("list", { name: "Вкладки приложения" }));
+      const tab = await boxOf(page.locator(".tab.active"));
+      return tab.x >= list.x && tab.right <= list.right;
+    };
+    await expect.poll(isInView).toBe(true);
+  }
+});
+
 test("the home button says so when the hub is already there", async () => {
   const page = await openKit("size=lg");
   await page.getByRole("button", { name: "На главную" }).click();

@@ -127,6 +127,7 @@ test("counts that come after the groups have changed are dropped", async () => {
 test("a window that belongs to one group does not switch to another", async () => {
   const view = encodeURIComponent(JSON.stringify({ name: "hub" }));
   const page = await openHub({}, "light", `/#korvan-tab=${view}&korvan-group=sales`);
+  await page.getByText("Другие группы открываются в главном окне").waitFor();
   await button(page, /Логистика/).click({ force: true });
   await button(page, /Отдел продаж/).click();
   await page.getByText("Раздел «AI-помощник»").waitFor();

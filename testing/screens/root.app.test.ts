@@ -97,6 +97,20 @@ test("a group that is chosen in the hub shows its dialogs, and the keys go on in
   await expect.poll(() => page.title()).toBe("Korvan — logistika — Главная");
 });
 
+test("coming back to a tab brings back the cursor", async () => {
+  const page = await openWindow();
+  await page.getByRole("button", { name: "Подключить группу" }).click();
+  const link = page.getByLabel("Ссылка группы или имя");
+  await link.pressSequentially("dunra");
+  await link.press("ArrowLeft");
+  await link.press("ArrowLeft");
+  await sectionButton(page, "Документы").click({ button: "middle" });
+  await page.getByRole("button", { name: "Вкладка: Документы" }).click();
+  await page.getByRole("button", { name: "Вкладка: Главная" }).click();
+  await page.keyboard.type("ma");
+  expect(await link.inputValue()).toBe("dunmara");
+});
+
 test("only a view that can stand alone is offered a window of its own", async () => {
   const page = await openWindow();
   await page.getByRole("button", { name: "Мои документы" }).click();

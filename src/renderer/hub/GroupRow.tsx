@@ -38,10 +38,12 @@ export function GroupRow({ group, isActive, isBusy, documentCount = 0, onOpen, o
         </span>
         <span className="group-row-text">
           <span className="group-row-name">
-            <b>{group.display_name || group.short_name}</b>
+            <b className="ellipsis" title={group.display_name || undefined}>
+              {group.display_name || group.short_name}
+            </b>
             {isActive && <span className="group-row-mark">● активная</span>}
           </span>
-          <span className="note">
+          <span className="note ellipsis">
             {group.short_name}
             {group.email && ` · ${group.email}`}
           </span>

@@ -1,5 +1,4 @@
 import { Avatar } from "../kit/controls/Avatar.tsx";
-import { CountBadge } from "../kit/controls/Badge.tsx";
 import { HubIcon } from "../kit/HubIcon.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { RoleBadge } from "../kit/RoleBadge.tsx";
@@ -51,13 +50,9 @@ export function HubFooter({
         Мои документы
       </SidebarButton>
       <SidebarButton
-        icon={
-          <span className="hub-bell">
-            <HubIcon d={BELL} />
-            <CountBadge count={unreadNotifications} />
-          </span>
-        }
+        icon={<HubIcon d={BELL} />}
         tip="Что нового в ваших чатах и документах"
+        count={unreadNotifications}
         onClick={() => onOpenNotifications()}
       >
         Уведомления
@@ -82,8 +77,14 @@ export function HubFooter({
         <Avatar name={user?.name} email={user?.email} />
         <span className="hub-user-text">
           <span className="hub-user-name">
-            <b className="ellipsis">{user?.name || user?.email || "Вход не выполнен"}</b>
-            {user?.name && user.email && <span className="note ellipsis">{user.email}</span>}
+            <b className="ellipsis" title={user?.name ?? undefined}>
+              {user?.name || user?.email || "Вход не выполнен"}
+            </b>
+            {user?.name && user.email && (
+              <span className="note ellipsis" title={user.email}>
+                {user.email}
+              </span>
+            )}
           </span>
           {user && <RoleBadge role={user.role} isAdmin={user.is_admin} />}
         </span>

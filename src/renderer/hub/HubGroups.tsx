@@ -70,6 +70,11 @@ export function HubGroups({ banner, ...list }: HubGroupsProps) {
         {!openForm && (
           <>
             <GroupList {...list} onError={setError} />
+            {!list.onSwitch && list.groups.length > 1 && (
+              <p className="note">
+                Это окно закреплено за группой «{list.active}». Другие группы открываются в главном окне.
+              </p>
+            )}
             <p className="note">
               Сканер документов — в мобильном приложении; на компьютере файлы загружаются в разделе
               «Документы».

@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
+import { CountBadge } from "../kit/controls/Badge.tsx";
 import { Tip } from "../kit/Tip.tsx";
 import "./SidebarButton.css";
 
@@ -10,10 +11,20 @@ type Props = Omit<ComponentProps<"button">, "className"> & {
   /** The entry is about a group, and none is active. */
   lacksGroup?: boolean;
   isMain?: boolean;
+  /** How many wait behind it. */
+  count?: number;
 };
 
 /** One entry of the hub's sidebar. It says why while it cannot be used. */
-export function SidebarButton({ icon, tip, lacksGroup = false, isMain = false, children, ...button }: Props) {
+export function SidebarButton({
+  icon,
+  tip,
+  lacksGroup = false,
+  isMain = false,
+  count = 0,
+  children,
+  ...button
+}: Props) {
   return (
     <Tip text={lacksGroup ? NO_GROUP : tip} onDisabled>
       <button
@@ -24,6 +35,7 @@ export function SidebarButton({ icon, tip, lacksGroup = false, isMain = false, c
       >
         {icon}
         <span className="ellipsis">{children}</span>
+        <CountBadge count={count} />
       </button>
     </Tip>
   );

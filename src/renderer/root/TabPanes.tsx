@@ -25,6 +25,7 @@ export function TabPanes({
   tabNews,
 }: Props) {
   const ref = useRef<HTMLElement>(null);
+  const lastFocused = useRef(new WeakMap<Element, HTMLElement>());
   const activeView = tabs.find(({ id }) => id === activeTabId)?.view.name;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another screen is shown, or the screens take input again
@@ -32,9 +33,13 @@ export function TabPanes({
     const panes = ref.current;
     const pane = panes?.querySelector<HTMLElement>(":scope > :not([hidden])");
     const focused = document.activeElement;
+    if (!pane || pane.contains(focused)) return;
+    const last = lastFocused.current.get(pane);
+    const wasWriting = last?.matches("input, textarea") ?? false;
     // What led here is hidden or gone, and the keys would start again from the top of the window.
     const isLost = focused === document.body || panes?.contains(focused);
-    if (isLost && !pane?.contains(focused)) pane?.focus();
+    if (wasWriting || isLost) last?.focus();
+    if (isLost && !pane.contains(document.activeElement)) pane.focus();
   }, [activeTabId, activeView, isSwitching]);
 
   useEffect(() => {
@@ -50,7 +55,14 @@ export function TabPanes({
   }, [isSwitching]);
 
   return (
-    <main ref={ref} className="panes">
+    <main
+      ref={ref}
+      className="panes"
+      onFocus={({ target }) => {
+        const pane = target.closest(".pane");
+        if (pane) lastFocused.current.set(pane, target);
+      }}
+    >
       {tabs.map((tab) => (
         <div key={paneKey(tab, groupSwitches)} className="pane" tabIndex={-1} hidden={tab.id !== activeTabId}>
           <TabShown value={tab.id === activeTabId}>

@@ -50,11 +50,15 @@ export function TabBar(props: Props) {
   const draggedTab = preview && tabs.find((tab) => tab.id === preview.tabId);
   const dropMark = preview && dropMarkIndex(preview);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a title that comes late moves the tab out of sight
   useEffect(() => {
-    barRef.current
-      ?.querySelector(`[data-tab-id="${activeTabId}"]`)
-      ?.scrollIntoView({ block: "nearest", inline: "nearest" });
-  }, [activeTabId]);
+    const tab = barRef.current?.querySelector(`[data-tab-id="${activeTabId}"]`);
+    if (!tab?.parentElement) return;
+    // It is called at once, and then whenever the window gets narrower or wider.
+    const observer = new ResizeObserver(() => tab.scrollIntoView({ block: "nearest", inline: "nearest" }));
+    observer.observe(tab.parentElement);
+    return () => observer.disconnect();
+  }, [activeTabId, tabs]);
 
   function showTooltip(tab: TabRecord, element: HTMLElement) {
     const place = element.getBoundingClientRect();
