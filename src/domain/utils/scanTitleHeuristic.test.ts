@@ -21,6 +21,16 @@ describe("plain text", () => {
       expected: "Отчёт о работе",
     },
     { case: "an early point is an abbreviation", text: "Тов. накладная", expected: "Тов. накладная" },
+    {
+      case: "a date ends no sentence",
+      text: "Договор № 7 от 12.03.2024 г. на поставку. Копия",
+      expected: "Договор № 7 от 12.03.2024 г. на поставку",
+    },
+    {
+      case: "an initial ends no sentence",
+      text: "Характеристика А. С. Петрова",
+      expected: "Характеристика А. С. Петрова",
+    },
     { case: "a date is no section start", text: "12.03.2024 Протокол", expected: "12.03.2024 Протокол" },
     { case: "a section start ends the head", text: "1) Общие положения\nУстав", expected: null },
     {
@@ -72,6 +82,18 @@ describe("recognised lines", () => {
       case: "a line below the title zone that is a little clearer",
       lines: [line("Верхняя", 0, 0.6), line("т".repeat(121), 50, 0.7), line("Нижняя", 500, 0.74)],
       expected: "Верхняя",
+    },
+    {
+      case: "approval marks side by side take the lines of both posts with them",
+      lines: [
+        line("СОГЛАСОВАНО", 0, 0.99),
+        line("УТВЕРЖДАЮ", 2, 0.99),
+        line("Главный инженер", 30, 0.99),
+        line("Директор завода", 32, 0.99),
+        line("Положение об утверждении смет", 100, 0.99),
+        line("и расчётов", 130, 0.99),
+      ],
+      expected: "Положение об утверждении смет и расчётов",
     },
     {
       case: "section headings, marks and dates are no titles",

@@ -22,6 +22,11 @@ const WORDED_DATE_RE =
 const DATE_HEAD_RE = /^\d{1,2}[./-]\d{1,2}[./-]\d{2,4}[.)]?(?:\s|$)/;
 const SECTION_WORD_RE = /^(?:раздел|глава|статья|пункт)(?![\p{L}\d_])/iu;
 const JUNK_RE = /^[\d\s./-]+$/;
+/** The longest line that is an approval mark and nothing else. */
+const APPROVAL_MAX_LEN = 12;
+// A point within a date or after an initial or a short abbreviation ("г.", "им.") ends no sentence.
+const SENTENCE_END_RE = /[!?]|(?<!(?<!\p{L})\p{L}{1,2})\.(?!\S|\s\d)/u;
+const MIN_SENTENCE_LEN = 10;
 
 /** The title proposed for plain text: what its first lines say, without an approval mark, stamp words and dates. */
 export function suggestTitle(text: string, { maxLen = 100, maxLines = 2, headBudget = 600 } = {}) {
@@ -60,10 +65,10 @@ export function suggestTitle(text: string, { maxLen = 100, maxLines = 2, headBud
 
 /** The title proposed for a recognised page, from the clearest lines near its top. */
 export function suggestTitleFromLines(lines: ScannedLine[], { maxLen = 100 } = {}) {
-  const candidates = lines
+  const readable = lines
     .filter(({ text, frame }) => text && frame.height > 0)
-    .map((line) => ({ ...line, text: line.text.trim() }))
-    .filter(({ text }) => canBeTitle(text));
+    .map((line) => ({ ...line, text: line.text.trim() }));
+  const candidates = withoutApprovals(readable).filter(({ text }) => canBeTitle(text));
   const [first] = candidates;
   if (!first) return null;
 
@@ -81,9 +86,20 @@ function canBeTitle(text: string) {
     !isDateOnly(text) &&
     !STAMP_RE.test(text) &&
     !isSectionStart(text) &&
-    !SECTION_WORD_RE.test(text) &&
-    !(APPROVAL_RE.test(text) && text.length <= 12)
+    !SECTION_WORD_RE.test(text)
   );
+}
+
+/** Leaves out approval marks and the posts of those who approve, which stand on the lines after them. */
+function withoutApprovals(lines: ScannedLine[]) {
+  let postsToCome = 0;
+  return lines.filter(({ text }) => {
+    const isMark = APPROVAL_RE.test(text) && text.length <= APPROVAL_MAX_LEN;
+    const isPost = !isMark && postsToCome > 0;
+    if (isMark) postsToCome += 1;
+    if (isPost) postsToCome -= 1;
+    return !isMark && !isPost;
+  });
 }
 
 function titleZone(candidates: ScannedLine[], first: ScannedLine) {
@@ -146,7 +162,8 @@ function isSectionStart(line: string) {
 }
 
 function firstSentence(title: string) {
-  return title.match(/^([^.!?]{10,})[.!?]/)?.[1]?.trim() ?? title;
+  const end = title.search(SENTENCE_END_RE);
+  return end >= MIN_SENTENCE_LEN ? title.slice(0, end).trim() : title;
 }
 
 function cutTitle(title: string, maxLen: number) {
