@@ -28,12 +28,6 @@ test.each([
     line: "Северо-запащный",
     fixed: "Северо-западный",
   },
-  {
-    rule: "Belarusian words are right as they are",
-    known: ["город"],
-    line: "Горад Мінск",
-    fixed: "Горад Мінск",
-  },
   { rule: "ё counts as е", known: ["расчет"], line: "расчёт", fixed: "расчёт" },
 ])("$rule: $line", async ({ known, line, fixed }) => {
   const lookup = async (words: string[]) => new Set(words.filter((word) => known.includes(word)));

@@ -33,7 +33,7 @@ export async function spellFixText(text: string, isWordBatch: WordBatchCheck | n
 /** Replaces each word that does not exist by the one existing word that it may have been misread from. */
 export async function correctWithLookup(text: string, isWordBatch: WordBatchCheck) {
   const words = new Set(text.match(TOKEN)?.flatMap((token) => token.split("-").map(normalForm)));
-  if (words.size === 0 || isOtherLanguage(text)) return text;
+  if (words.size === 0) return text;
   const known = await isWordBatch([...words]);
   if (!known) return text;
 
@@ -70,16 +70,6 @@ export async function correctWithLookup(text: string, isWordBatch: WordBatchChec
       })
       .join("-"),
   );
-}
-
-/**
- * Belarusian and Ukrainian words are no misread Russian ones. Every fifteenth of their letters is one that Russian lacks;
- * in a Russian text such a letter is a rare misreading.
- */
-function isOtherLanguage(text: string) {
-  const letters = text.match(/\p{Script=Cyrillic}/gu)?.length ?? 0;
-  const otherLetters = text.match(/[іїєґў]/gi)?.length ?? 0;
-  return otherLetters > 0.02 * letters;
 }
 
 const normalForm = (word: string) => word.toLowerCase().replaceAll("ё", "е");

@@ -1,10 +1,9 @@
 import { existsSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { BackgroundCalls } from "../../../platform/BackgroundCalls.ts";
-import { fixHomoglyphs, isCyrillicDominant } from "../../utils/fixHomoglyphs.ts";
-import { isJunkSingleCharLine } from "../../utils/isJunkSingleCharLine.ts";
 import type { OcrLine } from "../../utils/ocrLine.ts";
-import { spellFixLines, type WordBatchCheck } from "../../utils/spellFix.ts";
+import type { WordBatchCheck } from "../../utils/spellFix.ts";
+import { correctLines } from "./correctLines.ts";
 import type { RecognitionProcess } from "./recognitionProcess.ts";
 
 export type OcrPageResult = {
@@ -100,13 +99,4 @@ export class DesktopOcrService {
       lookup: hasDictionary ? (words) => this.#reader.call(PAGE_LIMIT_MS, "knownWords", folder, words) : null,
     };
   }
-}
-
-async function correctLines(lines: OcrLine[], lookup: WordBatchCheck | null) {
-  const dominant = isCyrillicDominant(lines.map((line) => line.text).join("\n"));
-  const cyrillic = lines.map((line) => fixHomoglyphs(line.text, dominant));
-  const texts = await spellFixLines(cyrillic, lookup);
-  return lines
-    .map((line, index) => ({ ...line, text: texts[index] ?? line.text }))
-    .filter((line) => !isJunkSingleCharLine(line.text));
 }
