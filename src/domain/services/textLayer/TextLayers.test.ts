@@ -43,7 +43,7 @@ describe("PDF", () => {
   });
 });
 
-test("old Word and Excel files give their texts, files of another format under their names none", async () => {
+test("old Word and Excel files give their texts, files of other formats what Word would show", async () => {
   expect(await textLayers.read("extractDocLines", fixture("letter.doc"))).toEqual([
     "Общество с ограниченной ответственностью «Ромашка»",
     "ДОГОВОР ПОСТАВКИ",
@@ -54,8 +54,11 @@ test("old Word and Excel files give their texts, files of another format under t
     "После таблицы",
   ]);
   expect(await textLayers.read("extractXlsPages", fixture("estimate.xls"))).toEqual([
-    ["Смета на ремонт", "Работа; Цена; Дата", "Покраска; 1200.5; 2024-03-12", "Итого; 2401"],
+    ["Смета на ремонт", "Работа; Цена; Дата", "Покраска; 1200.5; 12.03.2024", "Итого; 2401"],
   ]);
+  const named = (text: string) => textLayers.read("extractDocLines", Buffer.from(text, "latin1"));
+  expect(await named("{\\rtf1 \\'c0\\'ea\\'f2}")).toEqual(["Акт"]);
+  expect(await named("<HTML><body><p>\xc0\xea\xf2</p>")).toEqual(["Акт"]);
   expect(await textLayers.read("extractDocLines", makePdf([]))).toEqual([]);
   expect(await textLayers.read("extractXlsPages", makePdf([]))).toEqual([]);
 });

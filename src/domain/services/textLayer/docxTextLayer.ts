@@ -1,6 +1,6 @@
-import { coreXmlMetaTitle } from "./metaTitle.ts";
+import { ooxmlCoreTitle } from "./metaTitle.ts";
 import { collectParagraphs } from "./officeLines.ts";
-import { cutAt, openOfficeFile, xmlUnescape } from "./officeXml.ts";
+import { cutAt, openOfficeFile, withUsualPrefix, xmlUnescape } from "./officeXml.ts";
 
 /** More lines than a page holds: what comes before the title may be a long letterhead in a table. */
 const MAX_PARAGRAPHS = 400;
@@ -11,9 +11,11 @@ const TEXT_TAB_OR_BREAK = /<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|br)(?:\s[^<>
 export function extractDocxTextAndMeta(bytes: Uint8Array) {
   const result = { lines: [] as string[], metaTitle: "" };
   try {
-    const { readPart } = openOfficeFile(bytes);
-    result.metaTitle = coreXmlMetaTitle(readPart("docProps/core.xml"));
-    const paragraphs = cutAt(readPart("word/document.xml"), /<\/w:p>/g);
+    const file = openOfficeFile(bytes);
+    result.metaTitle = ooxmlCoreTitle(file);
+    const [body = "word/document.xml"] = file.relatedParts("", "officeDocument");
+    const xml = withUsualPrefix(file.readPart(body), { format: "wordprocessingml", usual: "w:" });
+    const paragraphs = cutAt(xml, /<\/w:p>/g);
     collectParagraphs(result.lines, paragraphs.map(paragraphText), MAX_PARAGRAPHS);
   } catch {
     // What was read before the damage stands.

@@ -53,6 +53,14 @@ describe("pieces of a page", () => {
       lines: ["kept"],
     },
     {
+      case: "that run upwards make the lines of a page that is shown turned",
+      items: [piece("second", 60, 0), piece("row", 50, 40), piece("first", 50, 0), piece("stamp", 0, 0)].map(
+        (item, index) =>
+          index < 3 ? { ...item, transform: [0, 10, -10, 0, ...item.transform.slice(4)] } : item,
+      ),
+      lines: ["stamp", "first row", "second"],
+    },
+    {
       case: "in windows-1251 come out in Cyrillic",
       items: [piece("ÄÎÃÎÂÎÐ", 0, 0)],
       lines: ["ДОГОВОР"],

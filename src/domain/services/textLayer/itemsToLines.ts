@@ -1,6 +1,9 @@
 import { fixMojibake } from "../../utils/fixMojibake.ts";
 
-/** A piece of text as a PDF reader places it: the last two numbers of `transform` are its origin, y upwards. */
+/**
+ * A piece of text as a PDF reader places it. `transform` begins with the direction in which the text runs and ends with
+ * its origin, y upwards.
+ */
 export type TextItem = { str: string; transform: number[]; width: number; height: number };
 
 type Segment = { x: number; width: number | null; height: number; text: string };
@@ -61,9 +64,10 @@ export function fixScannerArtifacts(line: string) {
 /** The rows of the page from the top, each with its pieces from the left. */
 function groupRows(items: TextItem[]) {
   const rows: Row[] = [];
+  const placeUpright = uprightPlaces(items);
   for (const { str, transform, width, height: itemHeight } of items) {
     const text = cleanLine(str);
-    const [, , , , x = Number.NaN, y = Number.NaN] = transform;
+    const { x, y } = placeUpright(transform);
     if (!text || !Number.isFinite(y)) continue;
     const height = itemHeight > 0 ? itemHeight : 10;
     const segment = { x, width: width > 0 ? width : null, height, text };
@@ -78,6 +82,23 @@ function groupRows(items: TextItem[]) {
   }
   for (const row of rows) row.segments.sort((a, b) => a.x - b.x);
   return rows.sort((a, b) => b.y - a.y);
+}
+
+/** Turns places so that most of the text runs from left to right: pages that lie on their side are shown turned. */
+function uprightPlaces(items: TextItem[]) {
+  const lengthsByQuarterTurn = [0, 0, 0, 0];
+  for (const { str, transform } of items) {
+    const [a = 1, b = 0] = transform;
+    const quarterTurns = (Math.round(Math.atan2(b, a) / (Math.PI / 2)) + 4) % 4;
+    lengthsByQuarterTurn[quarterTurns] = (lengthsByQuarterTurn[quarterTurns] ?? 0) + str.trim().length;
+  }
+  const quarterTurns = lengthsByQuarterTurn.indexOf(Math.max(...lengthsByQuarterTurn));
+  return ([, , , , x = Number.NaN, y = Number.NaN]: number[]) => {
+    if (quarterTurns === 1) return { x: y, y: -x };
+    if (quarterTurns === 2) return { x: -x, y: -y };
+    if (quarterTurns === 3) return { x: -y, y: x };
+    return { x, y };
+  };
 }
 
 /** Answers whether a place lies where several rows have a wide gap, which is how columns show. */

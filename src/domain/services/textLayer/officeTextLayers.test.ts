@@ -1,12 +1,21 @@
+import { utils, write } from "@e965/xlsx";
 import { describe, expect, test } from "vitest";
 import { writeZipEntries } from "../zip/writeZipEntries.ts";
 import { extractDocxTextAndMeta } from "./docxTextLayer.ts";
 import { extractOdtTextAndMeta } from "./odtTextLayer.ts";
 import { extractPptxTextAndMeta } from "./pptxTextLayer.ts";
+import { extractXlsPages } from "./xlsTextLayer.ts";
 import { extractXlsxTextAndMeta } from "./xlsxTextLayer.ts";
 
 const core = "<cp:coreProperties><dc:title>Договор\n &amp; смета</dc:title></cp:coreProperties>";
 const metaTitle = "Договор & смета";
+
+const relations = (targets: Record<string, string>) =>
+  Object.entries(targets)
+    .map(
+      ([type, target]) => `<Relationship Id="r" Type="http://x/relationships/${type}" Target="${target}"/>`,
+    )
+    .join("");
 
 const zip = (parts: Record<string, string>) =>
   writeZipEntries(Object.entries(parts).map(([name, data]) => ({ name, data })));
@@ -42,9 +51,22 @@ describe("DOCX", () => {
   });
 });
 
+test.each([
+  { prefix: "ns0:", declaration: 'xmlns:ns0="http://schemas.openxmlformats.org/wordprocessingml/2006/main"' },
+  { prefix: "", declaration: 'xmlns="http://purl.oclc.org/ooxml/wordprocessingml/main"' },
+])("DOCX with parts of other names and the prefix '$prefix'", ({ prefix, declaration }) => {
+  const file = zip({
+    "_rels/.rels": relations({ officeDocument: "/word/document2.xml", "core-properties": "props/a.psmdcp" }),
+    "props/a.psmdcp": core,
+    "word/document2.xml": `<${prefix}document ${declaration}><${prefix}p><${prefix}t>Акт</${prefix}t></${prefix}p>`,
+  });
+  expect(extractDocxTextAndMeta(file)).toEqual({ lines: ["Акт"], metaTitle });
+});
+
 test("ODT gives its paragraphs and headings without their markup", () => {
   const body =
-    "<text:h>ДОГОВОР</text:h><text:p>Цена<text:tab/>12<text:s text:c='2'/>руб.<text:line-break/>" +
+    "<text:tracked-changes><text:deletion><text:p>удалено</text:p></text:deletion></text:tracked-changes>" +
+    "<text:h>ДОГОВОР</text:h><text:p>Цена<office:annotation><text:p>дорого</text:p></office:annotation><text:tab/>12<text:s text:c='2'/>руб.<text:line-break/>" +
     "<text:span text:style-name='T1'>и &lt;скидка&gt;</text:span></text:p>";
   expect(extractOdtTextAndMeta(zip({ "meta.xml": core, "content.xml": body }))).toEqual({
     lines: ["ДОГОВОР", "Цена 12 руб.", "и <скидка>"],
@@ -68,6 +90,33 @@ test("XLSX gives the stored texts of its rows, the sheets by their numbers", () 
     pages: [["из частей; 45363; 2.5", "первая"], ["десятый"]],
     metaTitle,
   });
+});
+
+test("XLSX with parts of other names and another prefix", () => {
+  const namespace = 'xmlns:x="http://schemas.openxmlformats.org/spreadsheetml/2006/main"';
+  const file = zip({
+    "_rels/.rels": relations({ officeDocument: "book.xml" }),
+    "_rels/book.xml.rels": relations({ worksheet: "tables/list.xml", sharedStrings: "texts.xml" }),
+    "texts.xml": `<x:sst ${namespace}><x:si><x:t>Смета</x:t></x:si></x:sst>`,
+    "tables/list.xml": `<x:worksheet ${namespace}><x:row><x:c t="s"><x:v>0</x:v></x:c><x:c><x:v>5</x:v></x:c></x:row>`,
+  });
+  expect(extractXlsxTextAndMeta(file)).toEqual({ pages: [["Смета; 5"]], metaTitle: "" });
+});
+
+test.each([
+  { format: "m/d/yy", shown: "12.03.2024" },
+  { format: "dd.mm.yyyy", shown: "12.03.2024" },
+  { format: '[$-419]d mmmm yyyy" г.";@', shown: "12.03.2024" },
+  { format: "mmm-yy", shown: "03.2024" },
+  { format: "m/d/yy h:mm", shown: "12.03.2024 18:00" },
+  { format: "h:mm", shown: "18:00" },
+  { format: "0.00", shown: "45363.75" },
+])("XLS shows a number of the format $format as $shown", ({ format, shown }) => {
+  const sheet = { A1: { t: "n", v: 45363.75, z: format }, "!ref": "A1" };
+  const workbook = utils.book_new();
+  utils.book_append_sheet(workbook, sheet);
+  const file = write(workbook, { bookType: "biff8", type: "buffer" });
+  expect(extractXlsPages(file)).toEqual([[shown]]);
 });
 
 test("PPTX gives the first three slides that have text", () => {

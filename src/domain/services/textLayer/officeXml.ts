@@ -11,21 +11,38 @@ const NAMED_ENTITIES = [
 /** The first lines stand at the beginning; the megabytes that may follow would only cost time. */
 const PART_HEAD_BYTES = 8 * 1024 ** 2;
 
+const inOrderOfNumbers = new Intl.Collator("en", { numeric: true }).compare;
+
+export type OfficeFile = ReturnType<typeof openOfficeFile>;
+
 /** Opens an office file, whose parts are read by their names; an absent part reads as an empty text. */
 export function openOfficeFile(bytes: Uint8Array) {
   const entries = readZipEntries(bytes);
   const readPart = (name: string, maxBytes = PART_HEAD_BYTES) =>
     new TextDecoder().decode(readZipFile(bytes, entries, name)?.subarray(0, maxBytes));
-  /** The names that match, in the order of the number that they carry. */
-  const numberedParts = (pattern: RegExp) =>
-    [...entries.keys()]
-      .flatMap((name) => {
-        const number = name.match(pattern)?.[1];
-        return number ? [{ name, number: Number(number) }] : [];
-      })
-      .sort((a, b) => a.number - b.number)
-      .map(({ name }) => name);
-  return { readPart, numberedParts };
+  const partsLike = (pattern: RegExp) =>
+    [...entries.keys()].filter((name) => pattern.test(name)).sort(inOrderOfNumbers);
+  /** The parts of a type to which a part refers; the empty name stands for the file itself. */
+  const relatedParts = (name: string, type: string) =>
+    [...readPart(name.replace(/[^/]*$/, "_rels/$&.rels")).matchAll(/<Relationship\s[^<>]*>/g)]
+      .filter(([tag]) => attributeOf(tag, "Type").endsWith(`/${type}`))
+      .map(([tag]) => decodeURI(new URL(attributeOf(tag, "Target"), `part:///${name}`).pathname.slice(1)))
+      .sort(inOrderOfNumbers);
+  return { readPart, partsLike, relatedParts };
+}
+
+function attributeOf(tag: string, name: string) {
+  return xmlUnescape(new RegExp(`\\s${name}=["']([^"']*)["']`).exec(tag)?.[1] ?? "");
+}
+
+/**
+ * The XML with the usual prefix on the elements of an office format, whatever prefix the writing program has chosen.
+ */
+export function withUsualPrefix(xml: string, { format, usual }: { format: string; usual: string }) {
+  const namespace = new RegExp(`\\sxmlns(?::([\\w.-]+))?=["'][^"']*/${format}/(?:2006/)?main["']`).exec(xml);
+  const prefix = namespace?.[1] ? `${namespace[1]}:` : "";
+  if (!namespace || prefix === usual) return xml;
+  return xml.replace(new RegExp(`(?<=</?)${RegExp.escape(prefix)}(?=[\\w.-]+[\\s/>])`, "g"), usual);
 }
 
 export function xmlUnescape(text: string) {

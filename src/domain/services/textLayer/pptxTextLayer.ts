@@ -1,4 +1,4 @@
-import { coreXmlMetaTitle } from "./metaTitle.ts";
+import { ooxmlCoreTitle } from "./metaTitle.ts";
 import { collectPages, cutLine, oneLine } from "./officeLines.ts";
 import { cutAt, openOfficeFile, xmlUnescape } from "./officeXml.ts";
 
@@ -6,10 +6,10 @@ import { cutAt, openOfficeFile, xmlUnescape } from "./officeXml.ts";
 export function extractPptxTextAndMeta(bytes: Uint8Array) {
   const result = { pages: [] as string[][], metaTitle: "" };
   try {
-    const { readPart, numberedParts } = openOfficeFile(bytes);
-    result.metaTitle = coreXmlMetaTitle(readPart("docProps/core.xml"));
-    const slides = numberedParts(/^ppt\/slides\/slide(\d+)\.xml$/);
-    collectPages(result.pages, slides, (name) => cutAt(readPart(name), /<\/a:p>/g).map(paragraphLine));
+    const file = openOfficeFile(bytes);
+    result.metaTitle = ooxmlCoreTitle(file);
+    const slides = file.partsLike(/^ppt\/slides\/slide\d+\.xml$/);
+    collectPages(result.pages, slides, (name) => cutAt(file.readPart(name), /<\/a:p>/g).map(paragraphLine));
   } catch {
     // What was read before the damage stands.
   }

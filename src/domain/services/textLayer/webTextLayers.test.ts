@@ -18,6 +18,16 @@ test.each([
     rtf: "{a\\par\r\nb\\tab c\\line \\emdash  \\ldblquote d\\rdblquote\\{\\}\\~e\\-f\\\\g}",
     lines: ["a", "b c", '— "d" ef\\g'],
   },
+  {
+    case: "a text from a Mac, which has no characters for readers without Unicode",
+    rtf: "{\\rtf1\\uc0 {\\uc1 \\u1040?}\\u1041 \\u1042 \\u1043 4\\\n\\u1044 \\\r\n5}",
+    lines: ["АБВГ4", "Д", "5"],
+  },
+  {
+    case: "the cells of a table",
+    rtf: "\\trowd\\pard\\intbl \\'c8\\cell 2\\cell\\row 3",
+    lines: ["И 2", "3"],
+  },
   { case: "an end without a beginning", rtf: "}}}a{\\info b}c\\", lines: ["ac"] },
 ])("RTF: $case", ({ rtf, lines }) => {
   expect(extractRtfLines(rtf)).toEqual(lines);

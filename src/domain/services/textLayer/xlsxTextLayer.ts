@@ -1,17 +1,22 @@
-import { coreXmlMetaTitle } from "./metaTitle.ts";
+import { ooxmlCoreTitle } from "./metaTitle.ts";
 import { collectPages, rowLine } from "./officeLines.ts";
-import { cutAt, openOfficeFile, xmlUnescape } from "./officeXml.ts";
+import { cutAt, openOfficeFile, withUsualPrefix, xmlUnescape } from "./officeXml.ts";
 
 /** The first rows of the first sheets and the title of an XLSX file; of a damaged one what comes before the damage. */
 export function extractXlsxTextAndMeta(bytes: Uint8Array) {
   const result = { pages: [] as string[][], metaTitle: "" };
   try {
-    const { readPart, numberedParts } = openOfficeFile(bytes);
-    result.metaTitle = coreXmlMetaTitle(readPart("docProps/core.xml"));
-    const sharedString = openSharedStrings(readPart("xl/sharedStrings.xml", Number.POSITIVE_INFINITY));
-    const sheets = numberedParts(/^xl\/worksheets\/sheet(\d+)\.xml$/);
+    const file = openOfficeFile(bytes);
+    result.metaTitle = ooxmlCoreTitle(file);
+    const readXml = (name: string, maxBytes?: number) =>
+      withUsualPrefix(file.readPart(name, maxBytes), { format: "spreadsheetml", usual: "" });
+    const [workbook = "xl/workbook.xml"] = file.relatedParts("", "officeDocument");
+    const [strings = "xl/sharedStrings.xml"] = file.relatedParts(workbook, "sharedStrings");
+    const sharedString = openSharedStrings(readXml(strings, Number.POSITIVE_INFINITY));
+    const related = file.relatedParts(workbook, "worksheet");
+    const sheets = related.length > 0 ? related : file.partsLike(/^xl\/worksheets\/sheet\d+\.xml$/);
     collectPages(result.pages, sheets, (name) =>
-      cutAt(readPart(name), /<\/row>/g).map((row) => rowLine(cellTexts(row, sharedString))),
+      cutAt(readXml(name), /<\/row>/g).map((row) => rowLine(cellTexts(row, sharedString))),
     );
   } catch {
     // What was read before the damage stands.
