@@ -5,7 +5,8 @@ export function makePdf(pages: PdfText[][], { title = "" } = {}) {
   const pageId = (index: number) => 5 + 2 * index;
   const objects = [
     "<</Type/Catalog/Pages 2 0 R>>",
-    `<</Type/Pages/Count ${pages.length}/Kids[${pages.map((_, index) => `${pageId(index)} 0 R`).join(" ")}]>>`,
+    // Like office programs do, the pages leave their fonts to the chapter around them.
+    `<</Type/Pages/Count ${pages.length}/Resources<</Font<</F 3 0 R>>>>/Kids[${pages.map((_, index) => `${pageId(index)} 0 R`).join(" ")}]>>`,
     "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
     `<</Title<feff${Buffer.from(title, "utf16le").swap16().toString("hex")}>>>`,
     ...pages.flatMap((texts, index) => {
@@ -13,7 +14,7 @@ export function makePdf(pages: PdfText[][], { title = "" } = {}) {
         .map(({ text, x = 50, y }) => `BT /F 12 Tf ${x} ${y} Td (${text}) Tj ET\n`)
         .join("");
       return [
-        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Resources<</Font<</F 3 0 R>>>>/Contents ${pageId(index) + 1} 0 R>>`,
+        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents ${pageId(index) + 1} 0 R>>`,
         `<</Length ${content.length}>>stream\n${content}endstream`,
       ];
     }),

@@ -10,9 +10,11 @@ import { SharedDatabase } from "../domain/services/database/SharedDatabase.ts";
 import { createGroupServices } from "../domain/services/groups/createGroupServices.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
 import { DesktopOcrService } from "../domain/services/ocr/DesktopOcrService.ts";
+import { Pictures } from "../domain/services/ocr/Pictures.ts";
 import { PdfWriter } from "../domain/services/pdf/PdfWriter.ts";
 import { createPreferencesService } from "../domain/services/preferences/PreferencesService.ts";
 import { TextLayers } from "../domain/services/textLayer/TextLayers.ts";
+import { ZipArchives } from "../domain/services/zip/ZipArchives.ts";
 import { APP_SECRET } from "../domain/utils/settings.ts";
 import { FileSystem } from "../platform/FileSystem.ts";
 import type { Host } from "../platform/Host.ts";
@@ -85,3 +87,5 @@ export const contactBook = new ContactBook({
 export const textLayers = new TextLayers();
 export const desktopOcr = new DesktopOcrService({ modelsFolder: join(resourcesBase(), "models", "ppocr") });
 export const pdfWriter = new PdfWriter();
+export const pictures = new Pictures();
+export const zipArchives = new ZipArchives();

@@ -15,25 +15,22 @@ const code = `
     crash() { setImmediate(() => process.exit(1)); return new Promise(() => {}); },
   });`;
 
-test.each(["thread", "process"] as const)(
-  "a call that breaks its %s down takes no other with it",
-  async (place) => {
-    const file = join(temporaryFolder(), "functions.mjs");
-    writeFileSync(file, code);
-    const calls = new BackgroundCalls<Functions>(pathToFileURL(file), { place });
+test("a call that breaks its process down takes no other with it", async () => {
+  const file = join(temporaryFolder(), "functions.mjs");
+  writeFileSync(file, code);
+  const calls = new BackgroundCalls<Functions>(pathToFileURL(file));
 
-    const answers = await Promise.allSettled([
-      calls.call(1000, "add", 1, 2),
-      calls.call(50, "search"),
-      calls.call(1000, "crash"),
-      calls.call(1000, "add", 3, 4),
-    ]);
+  const answers = await Promise.allSettled([
+    calls.call(1000, "add", 1, 2),
+    calls.call(50, "search"),
+    calls.call(1000, "crash"),
+    calls.call(1000, "add", 3, 4),
+  ]);
 
-    expect(answers).toEqual([
-      { status: "fulfilled", value: 3 },
-      { status: "rejected", reason: expect.objectContaining({ name: "TimeoutError" }) },
-      { status: "rejected", reason: expect.any(Error) },
-      { status: "fulfilled", value: 7 },
-    ]);
-  },
-);
+  expect(answers).toEqual([
+    { status: "fulfilled", value: 3 },
+    { status: "rejected", reason: expect.objectContaining({ name: "TimeoutError" }) },
+    { status: "rejected", reason: expect.any(Error) },
+    { status: "fulfilled", value: 7 },
+  ]);
+});

@@ -1,45 +1,55 @@
-import { type ChildProcess, fork } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
+import { Socket } from "node:net";
 import { setImmediate } from "node:timers/promises";
-import { parentPort, Worker } from "node:worker_threads";
+import { fileURLToPath } from "node:url";
+import { MessagePipe } from "./MessagePipe.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: every function is welcome here, whatever it takes
 type Functions = Record<string, (...args: any[]) => unknown>;
 type Call = { id: number; name: string; args: unknown[] };
-type Answer = { id: number; value: unknown } | { id: number; failure: string };
+type Answer =
+  { id: number; isTakenUp: true } | { id: number; value: unknown } | { id: number; failure: string };
 type WaitingCall = Call & {
   limitMs: number;
+  isTakenUp: boolean;
   resolve: (value: never) => void;
   reject: (error: unknown) => void;
 };
+type Worker = { process: ChildProcess; sockets: Socket[]; pipe: MessagePipe<Answer> };
 
-/** The id of the first sign of life; those of calls begin at 1. */
-const STARTED = 0;
+/** For a new process to start and for the files of a call to reach it. */
 const START_LIMIT_MS = 60_000;
 /** Models and files in the memory of an idle worker are worth the moment that a new start takes. */
 const IDLE_LIMIT_MS = 5 * 60_000;
 /** A damaged file can make its reader ask for any amount of memory. */
 const MAX_HEAP_MIB = 1024;
 
+type Options = {
+  /** Native code is bound by no permissions. */
+  usesNativeCode?: boolean;
+  /** What the functions read outside the folder of the application. */
+  readableFolder?: string;
+};
+
+const applicationFolder = fileURLToPath(new URL("../../", import.meta.url));
+
 /**
- * Functions that run in a thread or process of their own, so that long computations don't hold up the windows.
+ * Functions that run in a process of their own, so that long computations don't hold up the windows and foreign files do
+ * no harm: the process may read the application's own files, and nothing else of the computer or the network.
  * It starts with the first call, and anew after it has broken down.
- *
- * A thread takes over large files quickly. Native code that must not be interrupted needs a process: ending a thread
- * in the midst of it would end the application.
  */
 export class BackgroundCalls<Served extends Functions> {
   readonly #file: URL;
-  readonly #place: "thread" | "process";
+  readonly #options: Options;
   /** In the order in which they are taken up. */
   readonly #calls = new Map<number, WaitingCall>();
-  #worker: Worker | ChildProcess | null = null;
-  #hasStarted = false;
-  #lastId = STARTED;
+  #worker: Worker | null = null;
+  #lastId = 0;
   #patience: NodeJS.Timeout | undefined;
 
-  constructor(file: URL, { place }: { place: "thread" | "process" }) {
+  constructor(file: URL, options: Options = {}) {
     this.#file = file;
-    this.#place = place;
+    this.#options = options;
   }
 
   /**
@@ -48,34 +58,66 @@ export class BackgroundCalls<Served extends Functions> {
    */
   call<Name extends keyof Served & string>(limitMs: number, name: Name, ...args: Parameters<Served[Name]>) {
     return new Promise<Awaited<ReturnType<Served[Name]>>>((resolve, reject) => {
-      this.#send({ id: ++this.#lastId, name, args, limitMs, resolve, reject });
+      this.#send({ id: ++this.#lastId, name, args, limitMs, isTakenUp: false, resolve, reject });
     });
   }
 
   #send(waiting: WaitingCall) {
     this.#worker ??= this.#start();
     const call: Call = { id: waiting.id, name: waiting.name, args: waiting.args };
-    if (this.#worker instanceof Worker) this.#worker.postMessage(call);
-    else this.#worker.send(call);
+    void this.#worker.pipe.send(call);
     this.#calls.set(call.id, waiting);
     if (this.#calls.size === 1) this.#watch();
   }
 
   #start() {
-    const worker = this.#place === "thread" ? new Worker(this.#file) : startProcess(this.#file);
-    this.#hasStarted = false;
-    worker.on("message", (answer: Answer) => {
-      if (this.#worker !== worker) return;
-      this.#hasStarted = true;
-      const call = this.#calls.get(answer.id);
-      this.#calls.delete(answer.id);
-      this.#watch();
-      if ("failure" in answer) call?.reject(new Error(answer.failure));
-      else call?.resolve(answer.value as never);
-    });
-    worker.on("error", (error) => this.#breakDown(worker, error));
-    worker.on("exit", () => this.#breakDown(worker, new Error("Background worker ended")));
+    const { usesNativeCode, readableFolder } = this.#options;
+    const permissions = [
+      "--permission",
+      `--allow-fs-read=${applicationFolder}`,
+      ...(readableFolder ? [`--allow-fs-read=${readableFolder}`] : []),
+      ...(usesNativeCode ? ["--allow-addons", "--disable-warning=PERM0001"] : []),
+    ];
+    const child = spawn(
+      process.execPath,
+      [
+        ...process.execArgv,
+        ...permissions,
+        `--max-old-space-size=${MAX_HEAP_MIB}`,
+        fileURLToPath(this.#file),
+      ],
+      { stdio: ["pipe", "pipe", "inherit"], windowsHide: true },
+    );
+    // In the midst of a computation it would not notice that the application has ended.
+    const end = () => child.kill("SIGKILL");
+    process.once("exit", end);
+    child.once("exit", () => process.off("exit", end));
+
+    const worker: Worker = {
+      process: child,
+      sockets: [child.stdin, child.stdout].filter((stream) => stream instanceof Socket),
+      pipe: new MessagePipe(child.stdout, child.stdin),
+    };
+    child.on("error", (error) => this.#breakDown(worker, error));
+    child.on("exit", () => this.#breakDown(worker, new Error("Background worker ended")));
+    void this.#takeAnswers(worker);
     return worker;
+  }
+
+  async #takeAnswers(worker: Worker) {
+    for await (const answer of worker.pipe.messages()) {
+      const call = this.#calls.get(answer.id);
+      if (this.#worker !== worker || !call) continue;
+      const [current] = this.#calls.values();
+      if ("isTakenUp" in answer) {
+        call.isTakenUp = true;
+      } else {
+        this.#calls.delete(answer.id);
+        if ("failure" in answer) call.reject(new Error(answer.failure));
+        else call.resolve(answer.value as never);
+      }
+      if (call === current) this.#watch();
+    }
   }
 
   #watch() {
@@ -83,64 +125,52 @@ export class BackgroundCalls<Served extends Functions> {
     const worker = this.#worker;
     if (!worker) return;
     const [current] = this.#calls.values();
-    const limitMs = this.#hasStarted ? current?.limitMs : START_LIMIT_MS;
-    this.#patience = setTimeout(() => {
-      if (worker instanceof Worker) void worker.terminate();
-      else worker.kill("SIGKILL");
-      this.#breakDown(worker, new DOMException("Background worker gave no answer", "TimeoutError"));
-    }, limitMs ?? IDLE_LIMIT_MS);
-    if (current) {
-      worker.ref();
-    } else {
-      // An idle worker must not keep the application alive.
-      worker.unref();
-      this.#patience.unref();
+    const limitMs = current?.isTakenUp ? current.limitMs : START_LIMIT_MS;
+    this.#patience = setTimeout(
+      () => {
+        worker.process.kill("SIGKILL");
+        this.#breakDown(worker, new DOMException("Background worker gave no answer", "TimeoutError"));
+      },
+      current ? limitMs : IDLE_LIMIT_MS,
+    );
+    // An idle worker must not keep the application alive.
+    for (const handle of [worker.process, ...worker.sockets, this.#patience]) {
+      if (current) handle.ref();
+      else handle.unref();
     }
   }
 
   /** Only the call in hand is lost; a new worker takes up those behind it. */
-  #breakDown(worker: Worker | ChildProcess, error: unknown) {
+  #breakDown(worker: Worker, error: unknown) {
     if (this.#worker !== worker) return;
     this.#worker = null;
     clearTimeout(this.#patience);
     const [current, ...others] = this.#calls.values();
     this.#calls.clear();
     current?.reject(error);
-    for (const call of others) this.#send(call);
+    for (const call of others) this.#send({ ...call, isTakenUp: false });
   }
 }
 
-function startProcess(file: URL) {
-  const child = fork(file, {
-    serialization: "advanced",
-    execArgv: [...process.execArgv, `--max-old-space-size=${MAX_HEAP_MIB}`],
-  });
-  child.channel?.unref();
-  // In the midst of a computation it would not notice that the application has ended.
-  const end = () => child.kill("SIGKILL");
-  process.once("exit", end);
-  child.once("exit", () => process.off("exit", end));
-  return child;
+/** To be called in the worker's file: answers the calls of the `BackgroundCalls` that started it. */
+export async function serveCalls(functions: Functions) {
+  // The readers of foreign files complain of every oddity, and the standard output is for answers.
+  Object.assign(console, { log() {}, info() {}, warn() {}, error() {} });
+  const pipe = new MessagePipe<Call>(process.stdin, process.stdout);
+  for await (const call of pipe.messages()) {
+    // The answer to the call before must have left when the next computation begins.
+    await setImmediate();
+    await pipe.send({ id: call.id, isTakenUp: true });
+    void serveCall(functions, call).then((answer) => pipe.send(answer));
+  }
+  // The application has ended.
+  process.exit();
 }
 
-/** To be called in the worker's file: answers the calls of the `BackgroundCalls` that started it. */
-export function serveCalls(functions: Functions) {
-  const answer = (answer: Answer, handedOver: ArrayBuffer[] = []) => {
-    if (parentPort) parentPort.postMessage(answer, handedOver);
-    // Without a receiver the application has ended, and this process ends as well.
-    else process.send?.(answer, () => {});
-  };
-  (parentPort ?? process).on("message", async ({ id, name, args }: Call) => {
-    // Calls can arrive together; the answer to one must be on its way before the next computation begins.
-    await setImmediate();
-    try {
-      const value = await functions[name]?.(...args);
-      // Bytes are handed over, since a copy of a large file would hold up the windows.
-      const isFile = value instanceof Uint8Array && value.buffer instanceof ArrayBuffer;
-      answer({ id, value }, isFile ? [value.buffer as ArrayBuffer] : []);
-    } catch (error) {
-      answer({ id, failure: error instanceof Error ? error.message : String(error) });
-    }
-  });
-  answer({ id: STARTED, value: null });
+async function serveCall(functions: Functions, { id, name, args }: Call): Promise<Answer> {
+  try {
+    return { id, value: await functions[name]?.(...args) };
+  } catch (error) {
+    return { id, failure: error instanceof Error ? error.message : String(error) };
+  }
 }

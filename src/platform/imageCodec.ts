@@ -1,8 +1,10 @@
-import { readFile } from "node:fs/promises";
 import sharp, { type Sharp } from "sharp";
 
 // With the codec's single thread, decoding a scan takes almost twice as long.
 sharp.concurrency(4);
+
+/** As many as the largest sensors of telephones have. A file of a few kilobytes can claim to hold any number. */
+const MAX_PIXELS = 200_000_000;
 
 /** Opens its input anew for every use, so that nothing is decoded before its final size is known. */
 type OpenPixels = () => Sharp;
@@ -50,17 +52,15 @@ export class NativeImage {
   }
 }
 
-/** The one place that decodes and encodes pictures. It fails only when the file cannot be read. */
-export async function decodeImageFile(path: string) {
-  // Reading the file here keeps the codec from answering with a picture it remembers under this path.
-  const bytes = await readFile(path);
+/** Decodes a picture file; one that is no picture gives an empty picture. */
+export async function decodeImage(file: Uint8Array) {
   const open = () =>
-    sharp(bytes, { failOn: "error" })
+    sharp(file, { failOn: "error", limitInputPixels: MAX_PIXELS })
       .toColourspace("srgb")
       // Black print on a transparent ground would otherwise turn into a black page.
       .flatten({ background: "white" });
   try {
-    const { width, height } = await sharp(bytes).metadata();
+    const { width, height } = await sharp(file).metadata();
     return new NativeImage(width, height, open);
   } catch {
     return new NativeImage(0, 0, open);

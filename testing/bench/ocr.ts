@@ -1,5 +1,3 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { InferenceSession } from "onnxruntime-node";
 import { decodeImageViaNativeImage } from "../../src/domain/services/ocr/decodeImage.ts";
@@ -15,11 +13,9 @@ const FIRST_ROUNDS = 5;
 
 /** What reading a full A4 page costs beyond running the two models. */
 export async function bench(report: Report) {
-  const folder = mkdtempSync(join(tmpdir(), "korvan-bench-"));
-  const path = join(folder, "page.jpg");
-  await drawPage([...CONTRACT, ...CONTRACT], { dpi: 300 })
+  const file = await drawPage([...CONTRACT, ...CONTRACT], { dpi: 300 })
     .jpeg()
-    .toFile(path);
+    .toBuffer();
   const modelsFolder = join(resourcesBase(), "models", "ppocr");
   const models = await loadOcrModels(modelsFolder);
   const modelTime = measureRuns(await loadSession(join(modelsFolder, "ppocr_rec.onnx")));
@@ -28,13 +24,12 @@ export async function bench(report: Report) {
   for (let round = 0; round < ROUNDS; round++) {
     modelTime.ms = 0;
     const startedAt = performance.now();
-    const page = await decodeImageViaNativeImage(path);
+    const page = await decodeImageViaNativeImage(file);
     if (!page) throw new Error("The page could not be decoded");
     await recognizeInternal(models, page);
     const pageMs = performance.now() - startedAt;
     if (round >= FIRST_ROUNDS) readings.push({ pageMs, share: pageMs / modelTime.ms });
   }
-  rmSync(folder, { recursive: true });
   report("Reading a page of 40 lines", median(readings.map(({ pageMs }) => pageMs)), "ms");
   report(
     "Reading a page against running its models",

@@ -1,7 +1,6 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import fontkit from "@cantoo/fontkit";
-import { PDFDocument } from "@cantoo/pdf-lib";
+import { PDF } from "@libpdf/core";
 import { extractPdfTextPagesByPhysical } from "../../src/domain/services/textLayer/pdfTextLayer.ts";
 import { TextLayers } from "../../src/domain/services/textLayer/TextLayers.ts";
 import type { Report } from "./run.ts";
@@ -41,18 +40,17 @@ async function timeOf(file: Uint8Array, options: { physLimit?: number; maxGroups
 }
 
 async function longDocument() {
-  const document = await PDFDocument.create();
-  document.registerFontkit(fontkit);
+  const document = PDF.create();
   const fontFile = join(import.meta.dirname, "../../resources/fonts/NotoSans-Regular.ttf");
-  const font = await document.embedFont(readFileSync(fontFile), { subset: true });
+  const font = document.embedFont(readFileSync(fontFile));
   for (let pageNo = 1; pageNo <= 200; pageNo += 1) {
-    const page = document.addPage([595, 842]);
+    const page = document.addPage({ size: "a4" });
     for (let line = 0; line < 40; line += 1) {
       const text = `${pageNo}.${line} Поставщик обязуется передать оборудование в срок, указанный в договоре`;
       page.drawText(text, { x: 50, y: 780 - 18 * line, size: 11, font });
     }
   }
-  return document.save();
+  return document.save({ subsetFonts: true });
 }
 
 function median(times: number[]) {

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { stat } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { BackgroundCalls } from "../../../platform/BackgroundCalls.ts";
 import type { OcrLine } from "../../utils/ocrLine.ts";
 import type { WordBatchCheck } from "../../utils/spellFix.ts";
@@ -29,16 +29,17 @@ const PAGE_LIMIT_MS = 120_000;
 /** Reads the printed text of page images on this machine. A failure is an empty result with `failed` set. */
 export class DesktopOcrService {
   readonly #modelsFolder: string;
-  readonly #reader = new BackgroundCalls<RecognitionProcess>(
-    new URL("recognitionProcess.ts", import.meta.url),
-    { place: "process" },
-  );
+  readonly #reader: BackgroundCalls<RecognitionProcess>;
   /** Oldest request first; a request for a page that is still being read shares its result. */
   readonly #pages = new Map<string, Promise<OcrPageResult>>();
   #loading: Promise<OcrEngine> | null = null;
 
   constructor({ modelsFolder }: { modelsFolder: string }) {
     this.#modelsFolder = modelsFolder;
+    this.#reader = new BackgroundCalls(new URL("recognitionProcess.ts", import.meta.url), {
+      usesNativeCode: true,
+      readableFolder: modelsFolder,
+    });
   }
 
   /** Like `recognizePage`, but a page that was read a moment ago is not read again. */
@@ -95,7 +96,8 @@ export class DesktopOcrService {
     if (!existsSync(folder)) throw new Error("OCR: каталог моделей недоступен");
     const { hasDictionary } = await this.#reader.call(PAGE_LIMIT_MS, "load", folder);
     return {
-      recognize: (path, extraDeg) => this.#reader.call(PAGE_LIMIT_MS, "recognize", folder, path, extraDeg),
+      recognize: async (path, extraDeg) =>
+        this.#reader.call(PAGE_LIMIT_MS, "recognize", folder, await readFile(path), extraDeg),
       lookup: hasDictionary ? (words) => this.#reader.call(PAGE_LIMIT_MS, "knownWords", folder, words) : null,
     };
   }

@@ -1,9 +1,6 @@
-import { writeFileSync } from "node:fs";
-import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
-import { decodeImageViaNativeImage, normalizedImageForDocument } from "./decodeImage.ts";
+import { decodeImageViaNativeImage, normalizedImageForDocument, pictureThumb } from "./decodeImage.ts";
 
 /** A white picture with a red square in its upper left corner. */
 async function markedPicture({
@@ -19,9 +16,7 @@ async function markedPicture({
   const picture = sharp({ create: { width, height, channels: 3, background: "white" } })
     .composite([{ input: { create: mark }, left: 0, top: 0 }])
     .jpeg();
-  const path = join(temporaryFolder(), "picture.jpg");
-  await (orientation ? picture.withMetadata({ orientation }) : picture).toFile(path);
-  return path;
+  return (orientation ? picture.withMetadata({ orientation }) : picture).toBuffer();
 }
 
 function cornerOfMark({ rgb, width, height }: { rgb: Uint8Array; width: number; height: number }) {
@@ -44,10 +39,10 @@ test.each([
 ])(
   "$width×$height, orientation $orientation, turned by $extraDeg",
   async ({ extraDeg, size, mark, ...picture }) => {
-    const path = await markedPicture(picture);
+    const file = await markedPicture(picture);
 
-    const decoded = await decodeImageViaNativeImage(path, extraDeg);
-    const normalized = await normalizedImageForDocument(path, extraDeg);
+    const decoded = await decodeImageViaNativeImage(file, extraDeg);
+    const normalized = await normalizedImageForDocument(file, extraDeg);
 
     expect(decoded && [decoded.width, decoded.height, cornerOfMark(decoded)]).toEqual([...size, mark]);
     const { data: rgb, info } = await sharp(normalized?.jpeg).raw().toBuffer({ resolveWithObject: true });
@@ -56,19 +51,28 @@ test.each([
 );
 
 test("print on a transparent ground stays readable", async () => {
-  const path = join(temporaryFolder(), "stamp.png");
   const background = { r: 0, g: 0, b: 0, alpha: 0 };
-  await sharp({ create: { width: 2, height: 1, channels: 4, background } })
+  const stamp = await sharp({ create: { width: 2, height: 1, channels: 4, background } })
     .png()
-    .toFile(path);
+    .toBuffer();
 
-  expect((await decodeImageViaNativeImage(path))?.rgb.every((value) => value === 255)).toBe(true);
+  expect((await decodeImageViaNativeImage(stamp))?.rgb.every((value) => value === 255)).toBe(true);
+});
+
+test("a thumb has its width before it is turned", async () => {
+  const thumb = await pictureThumb(await markedPicture({ width: 80, height: 40, orientation: 6 }), 20);
+  expect(await sharp(thumb ?? undefined).metadata()).toMatchObject({ format: "png", width: 10, height: 20 });
 });
 
 test("a file that is no picture gives none", async () => {
-  const path = join(temporaryFolder(), "renamed.jpg");
-  writeFileSync(path, "%PDF-1.7");
+  const file = Buffer.from("%PDF-1.7");
 
-  expect(await decodeImageViaNativeImage(path)).toBeNull();
-  expect(await normalizedImageForDocument(path)).toBeNull();
+  expect(await decodeImageViaNativeImage(file)).toBeNull();
+  expect(await normalizedImageForDocument(file)).toBeNull();
+  expect(await pictureThumb(file, 20)).toBeNull();
+});
+
+test("a small file of too many pixels is refused before they fill the memory", async () => {
+  const file = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="15000" height="15000"/>');
+  await expect(normalizedImageForDocument(file)).rejects.toThrow("pixel limit");
 });

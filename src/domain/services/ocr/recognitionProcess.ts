@@ -28,10 +28,10 @@ const functions = {
     return { hasDictionary: lookup !== null };
   },
 
-  async recognize(modelsFolder: string, path: string, extraDeg: number) {
+  async recognize(modelsFolder: string, picture: Uint8Array, extraDeg: number) {
     const { models } = await ensureEngine(modelsFolder);
-    const page = await decodeImageViaNativeImage(path, extraDeg);
-    if (!page) throw new Error(`cannot decode image: ${path}`);
+    const page = await decodeImageViaNativeImage(picture, extraDeg);
+    if (!page) throw new Error("cannot decode image");
     return recognizeInternal(models, page);
   },
 
@@ -41,4 +41,4 @@ const functions = {
   },
 };
 
-serveCalls(functions);
+void serveCalls(functions);

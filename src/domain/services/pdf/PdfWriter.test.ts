@@ -1,9 +1,11 @@
-import { readFileSync } from "node:fs";
-import { PDFDocument } from "@cantoo/pdf-lib";
-import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { PDF, PdfArray, PdfName, PdfNumber } from "@libpdf/core";
+import { getDocument, OPS } from "pdfjs-dist/legacy/build/pdf.mjs";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import { makePdf } from "../../../../testing/makePdf.ts";
+import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
 import { PdfWriter } from "./PdfWriter.ts";
 
 const pdfWriter = new PdfWriter();
@@ -24,8 +26,8 @@ async function readPages(pdf: Uint8Array) {
     const { items } = await page.getTextContent();
     const texts = items.flatMap((item) => {
       if (!("str" in item) || !item.str.trim()) return [];
-      const [size, , , , x, y] = item.transform;
-      return [{ text: item.str, size, x, y }];
+      const [, , , size, x, y] = item.transform;
+      return [{ text: item.str, size, x, y, width: Math.round(item.width) }];
     });
     pages.push({ size: page.view.slice(2), rotation: page.rotate, texts });
   }
@@ -38,7 +40,7 @@ test("photos become pages of their size, recognised lines text at their places",
     { text: "Договор № 7 «Ёлка»", frame, conf: 0.9 },
     { text: "мелко", frame: { ...frame, y: 597, height: 3 }, conf: 0.9 },
     { text: "без места", frame: { ...frame, width: 0 }, conf: 0.9 },
-    { text: "нет в шрифте: 漢", frame, conf: 0.9 },
+    { text: "без 漢знака", frame: { ...frame, y: 300, height: 100 }, conf: 0.9 },
   ];
   const pdf = await pdfWriter.buildMergedPdf({
     pages: [{ kind: "image", bytes: await photo(800, 600), ext: "JPG", rotation: 90, ocrLines }],
@@ -49,8 +51,9 @@ test("photos become pages of their size, recognised lines text at their places",
       size: [800, 600],
       rotation: 90,
       texts: [
-        { text: "Договор № 7 «Ёлка»", size: 28, x: 40, y: 460 },
-        { text: "мелко", size: 4, x: 40, y: 0 },
+        { text: "Договор № 7 «Ёлка»", size: 28, x: 40, y: 460, width: 300 },
+        { text: "мелко", size: 4, x: 40, y: 0, width: 300 },
+        { text: "без знака", size: 28, x: 40, y: 200, width: 300 },
       ],
     },
   ]);
@@ -77,20 +80,46 @@ test("pages of other PDFs keep their order and turn on from where they were", as
   ]);
 });
 
-test("what the pages of a source share is written once", async () => {
-  const source = await PDFDocument.create();
+test.each([
+  { file: "twoGenerations.pdf", text: "new text" },
+  { file: "endstreamInText.pdf", text: "after" },
+])("no text is lost: $file", async ({ file, text }) => {
+  const merged = await pdfWriter.buildMergedPdf({ pages: [{ kind: "pdf", bytes: fixture(file) }] });
+  const titled = await pdfWriter.writeTitle(fixture(file), "Акт");
+
+  for (const pdf of [merged, titled]) {
+    const [page] = await readPages(pdf);
+    expect(page?.texts.at(-1)?.text).toBe(text);
+  }
+});
+
+test("what was filled into a form is drawn when the form leaves that to the reader", async () => {
+  const pages = [{ kind: "pdf" as const, bytes: fixture("undrawnForm.pdf") }];
+  const merged = await getDocument({ data: await pdfWriter.buildMergedPdf({ pages }), verbosity: 0 }).promise;
+
+  const { fnArray, argsArray } = await (await merged.getPage(1)).getOperatorList();
+  const drawn = argsArray
+    .filter((_, index) => fnArray[index] === OPS.showText)
+    .map(([glyphs]: { unicode: string }[][]) => glyphs?.map(({ unicode }) => unicode).join(""));
+  expect(drawn).toEqual(["Иванов", "первая", "вторая", "Минск"]);
+});
+
+test("a source file is read once, and what its pages share is written once", async () => {
+  const source = PDF.create();
   const noise = { type: "gaussian" as const, mean: 128, sigma: 40 };
-  const stamp = await source.embedJpg(
+  const stamp = source.embedJpeg(
     await sharp({ create: { width: 300, height: 300, channels: 3, background: "white", noise } })
       .jpeg()
       .toBuffer(),
   );
   for (let count = 0; count < 20; count++) source.addPage().drawImage(stamp);
   const bytes = await source.save();
+  const path = join(temporaryFolder(), "source.pdf");
+  writeFileSync(path, bytes);
 
   const pages = Array.from({ length: 20 }, (_, index) => ({
     kind: "pdf" as const,
-    bytes,
+    path,
     pageNumber: index + 1,
   }));
   expect((await pdfWriter.buildMergedPdf({ pages })).length).toBeLessThan(1.5 * bytes.length);
@@ -122,7 +151,12 @@ test.each([
   {
     list: "with a PDF on which the reader would search for hours",
     pages: [
-      { kind: "pdf" as const, bytes: Buffer.from("%PDF-1.7\n" + "1 0 obj <<>> stream\n".repeat(50_000)) },
+      {
+        kind: "pdf" as const,
+        bytes: Buffer.from(
+          `%PDF-1.7\n${Array.from({ length: 50_000 }, (_, id) => `${id} 0 obj (\n`).join("")}`,
+        ),
+      },
     ],
     error: "файл повреждён",
   },
@@ -131,7 +165,7 @@ test.each([
 });
 
 test("a new title leaves the rest of the file's properties alone", async () => {
-  const source = await PDFDocument.create();
+  const source = PDF.create();
   source.addPage();
   source.setAuthor("Канцелярия");
   source.setProducer("Сканер");
@@ -142,7 +176,7 @@ test("a new title leaves the rest of the file's properties alone", async () => {
   expect(info).toMatchObject({ Title: "Акт: приёмка/сдача", Author: "Канцелярия", Producer: "Сканер" });
   await expect(pdfWriter.writeTitle(fixture("ownerPassword.pdf"), "Акт")).rejects.toThrow("файл защищён");
 
-  source.context.register(source.context.obj({ Type: "Sig", ByteRange: [0, 10, 20, 30] }));
-  const signed = await source.save({ useObjectStreams: false });
-  await expect(pdfWriter.writeTitle(signed, "Акт")).rejects.toThrow("файл подписан");
+  const covered = PdfArray.of(...[0, 10, 20, 30].map((at) => PdfNumber.of(at)));
+  source.getCatalog().set("Perms", source.createDict({ Type: PdfName.of("Sig"), ByteRange: covered }));
+  await expect(pdfWriter.writeTitle(await source.save(), "Акт")).rejects.toThrow("файл подписан");
 });

@@ -1,23 +1,18 @@
-import { ParseSpeeds, PDFDocument } from "@cantoo/pdf-lib";
+import { PDF } from "@libpdf/core";
 
 /**
- * Opens a PDF, a protected one with the empty password that most of them take. When that does not open it,
- * this fails: pages copied without decryption would come out blank.
+ * Opens a PDF, a protected one with the empty password that most of them take. Fails with a reason in Russian when that
+ * does not open it.
  */
 export async function loadPdf(bytes: Uint8Array) {
-  try {
-    const document = await PDFDocument.load(bytes, {
-      password: "",
-      updateMetadata: false,
-      parseSpeed: ParseSpeeds.Fastest,
-    });
-    if (document.getPageCount() > 0) return document;
-  } catch (error) {
+  const document = await PDF.load(bytes).catch((cause) => {
     throw new Error(mentions(bytes, "/Encrypt") ? "файл защищён паролем" : "файл повреждён или это не PDF", {
-      cause: error,
+      cause,
     });
-  }
-  throw new Error("в файле нет страниц");
+  });
+  if (document.isEncrypted && !document.isAuthenticated) throw new Error("файл защищён паролем");
+  if (document.getPageCount() === 0) throw new Error("в файле нет страниц");
+  return document;
 }
 
 /** Whether a file has an entry of this name; only for those that are never encrypted or compressed. */

@@ -9,9 +9,6 @@ registerHooks({
   },
 });
 
-// The readers complain of every oddity in a file; what matters comes back as an answer.
-Object.assign(console, { log() {}, warn() {}, error() {} });
-
 // Each reader is loaded when the first file of its format comes.
 const EXTRACTORS = {
   extractPdfTextAndMeta: async () => (await import("./pdfTextLayer.ts")).extractPdfTextAndMeta,
@@ -45,4 +42,4 @@ const functions = {
   },
 };
 
-serveCalls(functions);
+void serveCalls(functions);

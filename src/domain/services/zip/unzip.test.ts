@@ -52,6 +52,11 @@ test.each([
     error: "unzip: метод сжатия 12 не поддерживается",
   },
   {
+    fault: "more than any memory should hold",
+    archive: changed((bytes) => bytes.writeUInt32LE(0x7fffffff, 62)),
+    error: "unzip: архив слишком большой",
+  },
+  {
     fault: "data that do not inflate",
     archive: changed((bytes) => bytes.writeUInt16LE(8, 48)),
     error: "unexpected end of file",

@@ -11,24 +11,25 @@ import {
 
 export type ZipEntry = ZipEntryRecord & { name: string };
 
-/** A few kilobytes can unpack to any amount of zeros, so what one entry may fill is limited. */
-const MAX_ENTRY_SIZE = 1024 ** 3;
+/** A few kilobytes can unpack to any amount of zeros, so what an archive may fill is limited. */
+const MAX_UNPACKED_SIZE = 1024 ** 3;
 
 /** The files of an archive by name, in the order of its directory; the first of several with one name. */
 export function readZipBuffer(archive: Uint8Array) {
+  const { entries, readEntry } = openArchive(archive);
   const files = new Map<string, Uint8Array>();
-  for (const entry of parseCentralDirectory(archive)) {
+  for (const entry of entries) {
     const name = fileName(entry);
-    if (name && !files.has(name)) files.set(name, entryData(archive, entry));
+    if (name && !files.has(name)) files.set(name, readEntry(entry));
   }
   return files;
 }
 
 /** Unpacks an archive into a folder and answers the written paths, relative to the folder. */
 export function extractZipToDir(archivePath: string, folder: string) {
-  const archive = readFileSync(archivePath);
+  const { entries, readEntry } = openArchive(readFileSync(archivePath));
   const written: string[] = [];
-  for (const entry of parseCentralDirectory(archive)) {
+  for (const entry of entries) {
     // A name that climbs out of the folder or starts at the root is put inside it.
     const segments = fileName(entry)
       .split("/")
@@ -36,10 +37,24 @@ export function extractZipToDir(archivePath: string, folder: string) {
     if (segments.length === 0) continue;
     const target = join(folder, ...segments);
     mkdirSync(dirname(target), { recursive: true });
-    writeFileSync(target, entryData(archive, entry));
+    writeFileSync(target, readEntry(entry));
     written.push(segments.join("/"));
   }
   return written;
+}
+
+function openArchive(archive: Uint8Array) {
+  const entries = parseCentralDirectory(archive);
+  const announcedSize = entries.reduce((sum, { size }) => sum + size, 0);
+  if (announcedSize > MAX_UNPACKED_SIZE) throw new Error("unzip: архив слишком большой");
+  // What a directory announces need not be true.
+  let room = MAX_UNPACKED_SIZE;
+  const readEntry = (entry: ZipEntry) => {
+    const data = entryData(archive, entry, room);
+    room -= data.length;
+    return data;
+  };
+  return { entries, readEntry };
 }
 
 export function parseCentralDirectory(bytes: Uint8Array) {
@@ -62,11 +77,11 @@ export function parseCentralDirectory(bytes: Uint8Array) {
 }
 
 /** The unpacked bytes of an entry; a stored one shares the archive's memory. */
-export function entryData(bytes: Uint8Array, entry: ZipEntry): Uint8Array {
+export function entryData(bytes: Uint8Array, entry: ZipEntry, maxSize = MAX_UNPACKED_SIZE): Uint8Array {
   const stored = storedBytes(toBuffer(bytes), entry);
   if (!stored) throw new Error(`unzip: битый local header @${entry.localOffset}`);
   if (entry.method === 0) return stored;
-  if (entry.method === 8) return inflateRawSync(stored, { maxOutputLength: MAX_ENTRY_SIZE });
+  if (entry.method === 8) return inflateRawSync(stored, { maxOutputLength: Math.max(1, maxSize) });
   throw new Error(`unzip: метод сжатия ${entry.method} не поддерживается`);
 }
 

@@ -1,5 +1,5 @@
 /** What the central directory of a ZIP archive says of one entry. */
-export type ZipEntryRecord = { method: number; compSize: number; localOffset: number };
+export type ZipEntryRecord = { method: number; compSize: number; size: number; localOffset: number };
 
 export const END_RECORD = Buffer.from("PK\x05\x06", "latin1");
 export const DIRECTORY_HEADER = Buffer.from("PK\x01\x02", "latin1");
@@ -29,6 +29,7 @@ export function readDirectoryHeader(archive: Buffer, offset: number) {
   const record: ZipEntryRecord = {
     method: archive.readUInt16LE(offset + 10),
     compSize: archive.readUInt32LE(offset + 20),
+    size: archive.readUInt32LE(offset + 24),
     localOffset: archive.readUInt32LE(offset + 42),
   };
   return {

@@ -26,7 +26,7 @@ test("an entry that cannot be unpacked is absent, one that unpacks without end f
   expect(() => readZipFile(archive, entries, "zeros")).toThrow();
 
   for (const wrong of [{ method: 12 }, { localOffset: 5 }, { localOffset: 0xffffffff }]) {
-    const record = { method: 8, compSize: 10, localOffset: 0, ...wrong };
+    const record = { method: 8, compSize: 10, size: 10, localOffset: 0, ...wrong };
     expect(readZipFile(archive, new Map([["zeros", record]]), "zeros")).toBeNull();
   }
 });

@@ -2,7 +2,7 @@ import { serveCalls } from "../../../platform/BackgroundCalls.ts";
 import { buildMergedPdf } from "./buildMergedPdf.ts";
 import { loadPdf, mentions } from "./loadPdf.ts";
 
-export type PdfThread = typeof functions;
+export type PdfProcess = typeof functions;
 
 const functions = {
   buildMergedPdf,
@@ -15,11 +15,11 @@ const functions = {
     // An electronic signature names the bytes that it covers; none of them may change.
     if (mentions(bytes, "/ByteRange")) throw new Error("файл подписан, его название не изменить");
     const document = await loadPdf(bytes);
-    // It could only be saved without its protection, which is not ours to take away.
-    if (document.context.isDecrypted) throw new Error("файл защищён, его название не изменить");
+    if (document.isEncrypted) throw new Error("файл защищён, его название не изменить");
     document.setTitle(title);
-    return document.save({ addDefaultPage: false, updateFieldAppearances: false });
+    // The new title is appended where possible, so that nothing else of the file can suffer.
+    return document.save({ incremental: true });
   },
 };
 
-serveCalls(functions);
+void serveCalls(functions);

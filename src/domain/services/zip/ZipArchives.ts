@@ -1,0 +1,24 @@
+import { BackgroundCalls } from "../../../platform/BackgroundCalls.ts";
+import type { ZipProcess } from "./zipProcess.ts";
+
+const LIMIT_MS = 120_000;
+
+/** Reads and writes whole archives in a process of its own. */
+export class ZipArchives {
+  readonly #process = new BackgroundCalls<ZipProcess>(new URL("zipProcess.ts", import.meta.url));
+
+  /** The files of an archive by name, in the order of its directory; the first of several with one name. */
+  readZipBuffer(archive: Uint8Array) {
+    return this.#process.call(LIMIT_MS, "readZipBuffer", archive);
+  }
+
+  /** An archive of these files in their order. */
+  writeZipEntries(files: { name: string; data: Uint8Array | string }[]) {
+    return this.#process.call(LIMIT_MS, "writeZipEntries", files);
+  }
+
+  /** The same DOCX, XLSX, PPTX or ODT file with another title; null when its title can't be written. */
+  writeOfficeTitle(file: Uint8Array, format: string, title: string) {
+    return this.#process.call(LIMIT_MS, "writeOfficeTitle", file, format, title);
+  }
+}

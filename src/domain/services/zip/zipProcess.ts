@@ -1,0 +1,10 @@
+import { serveCalls } from "../../../platform/BackgroundCalls.ts";
+import { writeOfficeTitle } from "./officeTitle.ts";
+import { readZipBuffer } from "./unzip.ts";
+import { writeZipEntries } from "./writeZipEntries.ts";
+
+export type ZipProcess = typeof functions;
+
+const functions = { readZipBuffer, writeZipEntries, writeOfficeTitle };
+
+void serveCalls(functions);
