@@ -25,6 +25,8 @@ const IDLE_LIMIT_MS = 5 * 60_000;
 const MAX_HEAP_MIB = 1024;
 
 type Options = {
+  /** For the application's own data: the process may do all that the application may. */
+  isTrusted?: boolean;
   /** Native code is bound by no permissions. */
   usesNativeCode?: boolean;
   /** What the functions read outside the folder of the application. */
@@ -35,7 +37,7 @@ const applicationFolder = fileURLToPath(new URL("../../", import.meta.url));
 
 /**
  * Functions that run in a process of their own, so that long computations don't hold up the windows and foreign files do
- * no harm: the process may read the application's own files, and nothing else of the computer or the network.
+ * no harm: unless it is trusted, the process reads nothing but the application's own files, and writes and sends nothing.
  * It starts with the first call, and anew after it has broken down.
  */
 export class BackgroundCalls<Served extends Functions> {
@@ -71,18 +73,11 @@ export class BackgroundCalls<Served extends Functions> {
   }
 
   #start() {
-    const { usesNativeCode, readableFolder } = this.#options;
-    const permissions = [
-      "--permission",
-      `--allow-fs-read=${applicationFolder}`,
-      ...(readableFolder ? [`--allow-fs-read=${readableFolder}`] : []),
-      ...(usesNativeCode ? ["--allow-addons", "--disable-warning=PERM0001"] : []),
-    ];
     const child = spawn(
       process.execPath,
       [
         ...process.execArgv,
-        ...permissions,
+        ...(this.#options.isTrusted ? [] : restrictions(this.#options)),
         `--max-old-space-size=${MAX_HEAP_MIB}`,
         fileURLToPath(this.#file),
       ],
@@ -150,6 +145,15 @@ export class BackgroundCalls<Served extends Functions> {
     current?.reject(error);
     for (const call of others) this.#send({ ...call, isTakenUp: false });
   }
+}
+
+function restrictions({ usesNativeCode, readableFolder }: Options) {
+  return [
+    "--permission",
+    `--allow-fs-read=${applicationFolder}`,
+    ...(readableFolder ? [`--allow-fs-read=${readableFolder}`] : []),
+    ...(usesNativeCode ? ["--allow-addons", "--disable-warning=PERM0001"] : []),
+  ];
 }
 
 /** To be called in the worker's file: answers the calls of the `BackgroundCalls` that started it. */

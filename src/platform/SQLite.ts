@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { backup, DatabaseSync, type SQLInputValue } from "node:sqlite";
 import { pathToFileURL } from "node:url";
 import { BackgroundCalls } from "./BackgroundCalls.ts";
-import type { DatabaseThread } from "./databaseThread.ts";
+import type { DatabaseProcess } from "./databaseProcess.ts";
 import { makeAllPrivate } from "./makePrivate.ts";
 
 export type SQLiteValue = string | number | bigint | boolean | Uint8Array | null | undefined;
@@ -18,8 +18,8 @@ export type RunResult = { lastInsertRowId: number; changes: number };
 const LOCK_TIMEOUT_MS = 5000;
 
 /** For what reads or writes all of a file, which would hold up everything else for seconds. */
-const wholeFiles = new BackgroundCalls<DatabaseThread>(new URL("databaseThread.ts", import.meta.url), {
-  place: "thread",
+const wholeFiles = new BackgroundCalls<DatabaseProcess>(new URL("databaseProcess.ts", import.meta.url), {
+  isTrusted: true,
 });
 const WHOLE_FILE_LIMIT_MS = 30 * 60_000;
 

@@ -1,8 +1,8 @@
 import { serveCalls } from "./BackgroundCalls.ts";
 import { compact, inspect } from "./SQLite.ts";
 
-export type DatabaseThread = typeof functions;
+export type DatabaseProcess = typeof functions;
 
 const functions = { compact, inspect };
 
-serveCalls(functions);
+void serveCalls(functions);
