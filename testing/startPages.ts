@@ -27,6 +27,8 @@ export async function startPages() {
 
 /** What keeps people from using the page: one line for each serious fault. */
 export async function findAccessFaults(page: Page) {
+  // Through a splash that still fades, every text looks pale.
+  await page.locator(".splash").waitFor({ state: "detached" });
   await page.evaluate(axeSource);
   const { violations } = await page.evaluate(() => axe.run());
   return violations
