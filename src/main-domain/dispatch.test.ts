@@ -122,6 +122,48 @@ test.each([
   });
 });
 
+test("a group of another server does not take over the rows of a connected one with its name", async () => {
+  const { dispatch, service, groupCredentials } = await startCommands();
+  const before = await groupCredentials.list();
+  const account = { email: "anna@example.org", password: "korvan-demo" };
+  const elsewhere = { ...account, link: "https://127.0.0.1:1/g/SALES", name: "Анна" };
+  const founding = { ...account, baseUrl: "https://127.0.0.1:1", shortName: "Sales", displayName: "Продажи" };
+  const refusal = /^Группа «sales» уже подключена с другого сервера\. Чтобы подключить эту, сначала нажмите/;
+  await expect(dispatch("connectGroup", elsewhere)).rejects.toThrow(refusal);
+  await expect(dispatch("registerInGroup", elsewhere)).rejects.toThrow(refusal);
+  await expect(dispatch("registerGroup", founding)).rejects.toThrow(refusal);
+
+  // The server may name the new group as it likes.
+  service.switches.push({ match: "register-group", status: 201, body: '{"short_name":"LOGISTIKA"}' });
+  const founded = dispatch("registerGroup", { ...founding, baseUrl: service.origin, shortName: "new" });
+  await expect(founded).rejects.toThrow("Группа «logistika» уже подключена.");
+  expect(await groupCredentials.list()).toEqual(before);
+
+  // A name alone means the connected group.
+  await dispatch("connectGroup", { ...account, shortName: "Sales" });
+  expect(await groupCredentials.get("sales")).toMatchObject({
+    base_url: service.origin,
+    user_id_on_server: 1,
+  });
+});
+
+test("a group connected from a pinned window leaves the active one alone", async () => {
+  const { dispatch, service, groupManager, withWindowGroup } = await startCommands();
+  const account = { email: "anna@example.org", password: "korvan-demo" };
+  const connect = () => dispatch("connectGroup", { ...account, link: `${service.origin}/g/logistika` });
+  await withWindowGroup("logistika", connect);
+  expect(await groupManager.getActiveId()).toBe("sales");
+  await connect();
+  expect(await groupManager.getActiveId()).toBe("logistika");
+});
+
+test("a changed password renews the session from then on", async () => {
+  const { dispatch, groupCredentials } = await startCommands();
+  await dispatch("profile.changePassword", { currentPassword: "korvan-demo", newPassword: "harbour-270" });
+  await groupCredentials.setSessionCookie("sales", "korvan_session=ended");
+  expect(await dispatch("profile.get")).toMatchObject({ email: "anna@example.org" });
+});
+
 test("a changed e-mail keeps the stored sign-in working", async () => {
   const { dispatch, groupCredentials } = await startCommands();
   await dispatch("profile.update", { email: "anna.ivanova@example.org" });

@@ -1,7 +1,8 @@
+import type { GroupConnection } from "../domain/services/groups/GroupCredentialsStore.ts";
 import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { parseGroupInput } from "../domain/utils/parseGroupInput.ts";
-import { isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
+import { isSameServer, isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
 import { AuthError } from "../domain/utils/serviceErrors.ts";
 import { ALLOWED_HOSTS, DEFAULT_SERVICE_ADDRESS, SITE_ADDRESS } from "../domain/utils/settings.ts";
 import { orEmpty } from "./orEmpty.ts";
@@ -29,15 +30,15 @@ type ConnectRequest = { link?: Text; shortName?: Text; baseUrl?: Text; email?: T
 
 export async function connectGroup(request: ConnectRequest) {
   const linked = request.link ? readGroupLink(request.link) : null;
-  const shortName = (linked?.shortName ?? trimmed(request.shortName)).toLowerCase();
-  requireShortName(shortName);
-  if (!/^[a-z0-9_-]+$/.test(shortName)) {
+  const givenName = (linked?.shortName ?? trimmed(request.shortName)).toLowerCase();
+  requireShortName(givenName);
+  if (!/^[a-z0-9_-]+$/.test(givenName)) {
     throw new AuthError("Имя группы может содержать только латиницу, цифры, _ и -");
   }
   const email = requireEmail(request.email);
   const { password } = request;
   if (!password) throw new AuthError("Введите пароль");
-  const baseUrl = requireServer(linked?.baseUrl || trimmed(request.baseUrl) || DEFAULT_SERVICE_ADDRESS);
+  const { shortName, baseUrl } = await findGroup(givenName, linked?.baseUrl || trimmed(request.baseUrl));
 
   const { user, cookie, cookieObtainedAt } = await savrionClient.loginRaw(
     baseUrl,
@@ -45,7 +46,7 @@ export async function connectGroup(request: ConnectRequest) {
     email,
     password,
   );
-  const connection = await groupManager.addConnection({
+  const connection = await addConnection({
     short_name: shortName,
     display_name: await readDisplayName(baseUrl, shortName),
     base_url: baseUrl,
@@ -80,7 +81,7 @@ export async function registerGroup(request: GroupRegistration) {
   if (!displayName) throw new AuthError("Введите отображаемое имя группы");
   const email = requireEmail(request.email);
   const password = requirePassword(request.password, 6);
-  const baseUrl = requireServer(trimmed(request.baseUrl) || SITE_ADDRESS);
+  const { baseUrl } = await findGroup(shortName, trimmed(request.baseUrl) || SITE_ADDRESS);
 
   const { group, cookie, cookieObtainedAt } = await savrionClient.registerGroupRaw(baseUrl, {
     short_name: shortName.toLowerCase(),
@@ -89,7 +90,10 @@ export async function registerGroup(request: GroupRegistration) {
     user_password: password,
     user_name: trimmed(request.userName) || null,
   });
-  await groupManager.addConnection({
+  // What lies here under that name belongs to another group, which the server may no longer have.
+  const namesake = await groupManager.findNamesake(group.short_name);
+  if (namesake) throw new AuthError(takenText(namesake, baseUrl));
+  await addConnection({
     short_name: group.short_name,
     display_name: group.display_name,
     base_url: baseUrl,
@@ -121,8 +125,8 @@ type AccountRegistration = {
 
 export async function registerInGroup({ link, email, password, name, inviteCode }: AccountRegistration) {
   const linked = link ? readGroupLink(link) : null;
-  const shortName = (linked?.shortName ?? "").toLowerCase();
-  requireShortName(shortName);
+  const givenName = (linked?.shortName ?? "").toLowerCase();
+  requireShortName(givenName);
   const account = {
     email: requireEmail(email),
     password: requirePassword(password, 8),
@@ -130,7 +134,7 @@ export async function registerInGroup({ link, email, password, name, inviteCode 
     inviteCode: trimmed(inviteCode) || null,
   };
   if (!account.name) throw new AuthError("Укажите имя — так вас увидят в группе");
-  const baseUrl = requireServer(linked?.baseUrl || DEFAULT_SERVICE_ADDRESS);
+  const { shortName, baseUrl } = await findGroup(givenName, linked?.baseUrl);
   await savrionClient.registerInGroupRaw(baseUrl, shortName, account);
   return connectGroup({ link, email, password });
 }
@@ -175,6 +179,28 @@ export async function authStatus() {
 /** Null while no group is connected. */
 async function groupOfWindow() {
   return currentWindowGroup() ?? (await groupManager.getActiveId());
+}
+
+/**
+ * The group that a name means. A connected group keeps its spelling and, when none is given, its server; on another
+ * server the name means another group, whose rows would mix with those that lie here.
+ */
+async function findGroup(givenName: string, givenServer: Text) {
+  const connected = await groupManager.findNamesake(givenName);
+  const baseUrl = requireServer(givenServer || connected?.base_url || DEFAULT_SERVICE_ADDRESS);
+  if (!connected) return { shortName: givenName, baseUrl };
+  if (!isSameServer(connected.base_url, baseUrl)) throw new AuthError(takenText(connected, baseUrl));
+  return { shortName: connected.short_name, baseUrl };
+}
+
+function takenText(connected: GroupConnection, baseUrl: string) {
+  const where = isSameServer(connected.base_url, baseUrl) ? "" : " с другого сервера";
+  return `Группа «${connected.short_name}» уже подключена${where}. Чтобы подключить эту, сначала нажмите «Забыть группу»: данные той группы на этом компьютере будут удалены`;
+}
+
+/** A window that is pinned to a group leaves the active one alone. */
+function addConnection(connection: Parameters<typeof groupManager.addConnection>[0]) {
+  return groupManager.addConnection(connection, { activates: currentWindowGroup() === null });
 }
 
 function readGroupLink(link: string) {

@@ -1,3 +1,4 @@
+import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { callConnection } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { groupCredentials, savrionClient } from "./services.ts";
@@ -39,9 +40,17 @@ export async function profileUpdate({ name, email }: { name?: string; email?: st
   return answer;
 }
 
-/** The stored sign-in keeps the old password until the user renews it with «Сменить вход». */
+/** The stored sign-in follows, so that the session can be renewed. */
 export async function profileChangePassword(passwords: { currentPassword: string; newPassword: string }) {
-  return savrionClient.changePassword(passwords);
+  const answer = await savrionClient.changePassword(passwords);
+  try {
+    const connection = await callConnection();
+    if (connection) await groupCredentials.update(connection.short_name, { password: passwords.newPassword });
+  } catch (error) {
+    // The server has the new password all the same, and the next sign-in will ask for it.
+    console.warn("[main-domain] the new password could not be stored:", errorMessage(error));
+  }
+  return answer;
 }
 
 export async function profileGenerateApiKey({ name }: { name?: string }) {

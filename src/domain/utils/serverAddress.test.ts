@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { isValidSavrionBaseUrl } from "./serverAddress.ts";
-import { ALLOWED_HOSTS } from "./settings.ts";
+import { isSameServer, isValidSavrionBaseUrl } from "./serverAddress.ts";
+import { ALLOWED_HOSTS, DEFAULT_SERVICE_ADDRESS, SITE_ADDRESS } from "./settings.ts";
 
 const [serviceHost] = ALLOWED_HOSTS;
 
@@ -30,4 +30,13 @@ test.each([
   null,
 ])("%s is not", (address) => {
   expect(isValidSavrionBaseUrl(address)).toBe(false);
+});
+
+test.each([
+  [SITE_ADDRESS, `${DEFAULT_SERVICE_ADDRESS}/`, true],
+  ["https://LOCALHOST:3000/", "https://localhost:3000", true],
+  ["https://127.0.0.1:3000", "https://127.0.0.1:3001", false],
+  [SITE_ADDRESS, "https://127.0.0.1", false],
+])("%s and %s are one server: %s", (address, other, isSame) => {
+  expect(isSameServer(address, other)).toBe(isSame);
 });

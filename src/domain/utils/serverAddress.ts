@@ -1,4 +1,4 @@
-import { ALLOWED_HOSTS } from "./settings.ts";
+import { ALLOWED_HOSTS, DEFAULT_SERVICE_ADDRESS } from "./settings.ts";
 
 /** This computer, and the same seen from a phone emulator on it. */
 const DEV_HOSTS = ["127.0.0.1", "10.0.2.2", "localhost"];
@@ -29,4 +29,16 @@ export function isValidSavrionBaseUrl(address: unknown) {
   const isDevHost = DEV_HOSTS.includes(host);
   if (BLOCKED_IP_PREFIXES.some((prefix) => host.startsWith(prefix))) return isDevHost;
   return isDevHost || ALLOWED_HOSTS.includes(host);
+}
+
+/** Whether two addresses lead to the same groups, as all of the service's own do. */
+export function isSameServer(address: string, other: string) {
+  return serverOf(address) === serverOf(other);
+}
+
+function serverOf(address: string) {
+  const url = URL.parse(address.trim());
+  if (!url) return address;
+  const host = ALLOWED_HOSTS.includes(url.host) ? DEFAULT_SERVICE_ADDRESS : url.host;
+  return host + url.pathname.replace(/\/+$/, "");
 }

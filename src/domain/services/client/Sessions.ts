@@ -14,6 +14,9 @@ import type { ServiceUser } from "./users.ts";
 /** Longer than the minute for which the server refuses further attempts. */
 const PAUSE_MS = 65_000;
 
+/** Whoever left the group instead would lose its data on this computer. */
+const RENEW_SIGN_IN = "Нажмите «Сменить вход» у этой группы — документы и чаты на этом компьютере останутся.";
+
 /** Signs in, group by group, and keeps the sessions in the stored connections. */
 export class Sessions {
   readonly #stores: ClientStores;
@@ -45,7 +48,7 @@ export class Sessions {
     } catch (error) {
       if (!(error instanceof AuthError) || error.status !== 401) throw error;
       throw new AuthError(
-        "Сессия истекла, а автоматический вход не удался: сервер не принял сохранённые email и пароль. Выйдите из группы и подключите её заново — локальные документы сохранятся.",
+        `Сессия истекла, а автоматический вход не удался: сервер не принял сохранённые email и пароль. ${RENEW_SIGN_IN}`,
         { status: 401, cause: error },
       );
     }
@@ -104,9 +107,7 @@ export class Sessions {
     const items = { "адрес сервера": baseUrl, "имя группы": group, email, пароль: password };
     const missing = Object.entries(items).flatMap(([item, value]) => (value ? [] : [item]));
     if (missing.length) {
-      throw new AuthError(
-        `Нет учётных данных (${missing.join(", ")}). Откройте Хаб → подключите группу заново — локальная база сохранится.`,
-      );
+      throw new AuthError(`Нет учётных данных (${missing.join(", ")}). ${RENEW_SIGN_IN}`);
     }
     const signedIn = await loginRaw(connection);
     this.#signInCounts.set(address, this.signInCount(connection) + 1);

@@ -83,3 +83,20 @@ test.each(["{broken", "7", '{"groups":null}'])("the damaged text %j reads as no 
   await groupCredentials.upsert("abc", {});
   expect(await groupCredentials.has("abc")).toBe(true);
 });
+
+test("names without end are cut, also those that an earlier version has stored", async () => {
+  const { groupCredentials, secureStore } = await createTestStores();
+  const endless = "я".repeat(1_000_000);
+  const group = { display_name: endless, user_name: endless, user_role: { name: endless } };
+  const longest = endless.slice(0, 200);
+  const cut = { display_name: longest, user_name: longest, user_role: { name: longest } };
+  await groupCredentials.upsert("abc", group);
+  expect(String(await secureStore.getItemAsync(KEY)).length).toBeLessThan(2000);
+  expect(await groupCredentials.get("abc")).toMatchObject(cut);
+
+  await secureStore.setItemAsync(
+    KEY,
+    JSON.stringify({ groups: { [endless]: { short_name: endless, ...group } } }),
+  );
+  expect(await groupCredentials.list()).toMatchObject([{ short_name: longest, ...cut }]);
+});

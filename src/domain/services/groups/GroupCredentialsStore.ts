@@ -1,6 +1,7 @@
 import type { SecureStore } from "../../../platform/SecureStore.ts";
 import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
 import { createQueue } from "../../utils/createQueue.ts";
+import { cutName } from "../../utils/cutName.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { maskedEmail } from "../../utils/maskedEmail.ts";
 import { cookieAge, isCookieFresh } from "../../utils/sessionCookie.ts";
@@ -178,7 +179,10 @@ export class GroupCredentialsStore {
     try {
       const state: StoredState<GroupConnection> = JSON.parse(text);
       if (typeof state !== "object" || state === null) throw new Error("The stored value is no object");
-      return new Map(groupsOf(state).filter(([, connection]) => connection));
+      const connections = groupsOf(state).filter(([, connection]) => connection);
+      return new Map(
+        connections.map(([shortName, connection]) => [cutName(shortName), cutNames(connection)]),
+      );
     } catch (error) {
       console.error("[GroupCredentialsStore] Коррапт, сбрасываем:", errorMessage(error));
       return new Map();
@@ -211,7 +215,7 @@ function groupsOf<Members>(state: StoredState<Members>) {
 /** Stored files keep this order. An empty text stays where it can be meant: a group without a display name. */
 function makeConnection(members: Changes): GroupConnection {
   if (!members.short_name) throw new Error("GroupConnection requires short_name");
-  return {
+  return cutNames({
     short_name: members.short_name,
     display_name: members.display_name ?? members.short_name,
     base_url: members.base_url || DEFAULT_SERVICE_ADDRESS,
@@ -225,5 +229,17 @@ function makeConnection(members: Changes): GroupConnection {
     cookie_obtained_at: members.cookie_obtained_at ?? null,
     added_at: members.added_at || new Date().toISOString(),
     last_used_at: members.last_used_at ?? null,
+  });
+}
+
+function cutNames(connection: GroupConnection): GroupConnection {
+  const { short_name, display_name, user_name, user_role } = connection;
+  return {
+    ...connection,
+    short_name: cutName(short_name),
+    display_name: cutName(display_name),
+    user_name: cutName(user_name),
+    user_role:
+      typeof user_role === "string" ? cutName(user_role) : user_role && { name: cutName(user_role.name) },
   };
 }

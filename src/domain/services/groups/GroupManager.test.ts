@@ -93,6 +93,16 @@ test("the default group goes without its database, and the first version's conne
   });
 });
 
+test("of two groups whose names differ in capitals only the last takes the common database along", async () => {
+  const { groups, hasDatabase } = await startGroups();
+  await groups.addConnection({ short_name: "Archive" });
+  await groups.addConnection({ short_name: "archive" });
+  await groups.removeConnection("Archive");
+  expect(hasDatabase("archive")).toBe(true);
+  await groups.removeConnection("archive");
+  expect(hasDatabase("archive")).toBe(false);
+});
+
 test("names missing at the time of connecting are fetched until all are there", async () => {
   const { service, groups, order } = await startGroups();
   service.switches.push({ match: "validate/logistika", times: 1, status: 500 });

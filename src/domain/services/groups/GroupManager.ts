@@ -60,13 +60,29 @@ export class GroupManager {
     return (await this.getActiveId()) !== null;
   }
 
-  /** Stores a new group, or new facts about a known one, and makes it the active group. */
-  async addConnection(connection: Partial<GroupConnection> & { short_name: string }) {
+  /** The connection of this name; another one with the same letters, be they capital or small, has the same data. */
+  async findNamesake(shortName: string) {
+    const connections = await this.#groupCredentials.list();
+    return (
+      connections.find((connection) => connection.short_name === shortName) ??
+      connections.find((connection) => sharesDatabase(connection.short_name, shortName)) ??
+      null
+    );
+  }
+
+  /**
+   * Stores a new group, or new facts about a known one. It becomes the active group, unless that is unwanted and
+   * there is one.
+   */
+  async addConnection(
+    connection: Partial<GroupConnection> & { short_name: string },
+    { activates = true }: { activates?: boolean } = {},
+  ) {
     const shortName = connection?.short_name;
     if (!shortName) throw new Error("short_name required");
     return await this.#inTurn(async () => {
       const stored = await this.#groupCredentials.upsert(shortName, connection);
-      await this.#activate(shortName);
+      if (activates || !(await this.hasActive())) await this.#activate(shortName);
       await this.#openDatabase(shortName, "will retry on next access");
       return stored;
     });
@@ -192,6 +208,8 @@ export class GroupManager {
   }
 
   async #deleteDatabase(shortName: string) {
+    const others = (await this.#groupCredentials.list()).filter((other) => other.short_name !== shortName);
+    if (others.some((other) => sharesDatabase(other.short_name, shortName))) return;
     await this.#databases.closeGroup(shortName);
     await this.#databases.deleteGroupDb(shortName);
   }
@@ -208,3 +226,5 @@ export class GroupManager {
     });
   }
 }
+
+const sharesDatabase = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
