@@ -54,6 +54,8 @@ async function createProfileWithBackup() {
   await domain.preferences.save({ activeGroupId: "my_group_1", theme: "dark" });
   await addTag(domain, null, "shared");
   await addTag(domain, "my_group_1", "of the group");
+  // Connected and never looked at, a group has a database without tables.
+  await domain.databases.openGroup("unused");
   // The backup is made by a process that has not opened the group's database.
   const { uri } = await (await startDomain(profile)).backupsCreate();
   return { profile, uri };
@@ -127,6 +129,7 @@ test("damaged data is told of, and its copies do not drive out the last sound on
   rmSync(`${groupFile}-wal`);
   writeFileSync(groupFile, "no database".repeat(1000));
   const domain = await startDomain(profile);
+  await domain.groupCredentials.upsert("unused", {});
   const later = [];
   for (let copy = 0; copy < 5; copy++) later.push((await domain.backupsCreate()).uri);
   vi.setSystemTime(new Date(2020, 0));

@@ -1,5 +1,5 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
-import type { SQLite } from "../../../platform/SQLite.ts";
+import { NO_TABLES, type SQLite } from "../../../platform/SQLite.ts";
 import { groupDbName, SHARED_DB_NAME } from "../../db/Database.ts";
 import { type Migration, MigrationService } from "../../db/MigrationService.ts";
 import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
@@ -83,7 +83,7 @@ export class BackupRestore {
     await this.#database.init();
     console.log("[DatabaseService] restoreFromBackup start:", backupUri);
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
-    const hasShared = await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS);
+    const hasShared = (await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS)) === null;
     const groups = await this.#prepareGroups(backupUri);
     if (!hasShared && groups.prepared.length === 0) throw new Error("Резервная копия повреждена");
 
@@ -101,15 +101,15 @@ export class BackupRestore {
     await this.#damageNews.report({
       place: "backup",
       shared: !hasShared,
-      groups: groups.listed.filter((shortName) => !groupsRestored.includes(shortName)),
+      groups: groups.saved.filter((shortName) => !groupsRestored.includes(shortName)),
     });
     console.log("[DatabaseService] restoreFromBackup complete");
     return { autoBackupUri, credsRestored, groupsRestored };
   }
 
   /**
-   * Copies a file of the backup next to the database that it will replace, checks it and brings it up to date; false
-   * when it is damaged.
+   * Copies a file of the backup next to the database that it will replace, checks it and brings it up to date. Answers
+   * what is wrong with it, null when it can be put in place.
    */
   async #prepare(backupFile: string, dbName: string, migrations: readonly Migration[]) {
     const name = preparedName(dbName);
@@ -121,7 +121,7 @@ export class BackupRestore {
       const damage = await findDatabaseDamage(path);
       if (damage) {
         console.warn("[DatabaseService] a file of the backup is damaged:", backupFile, damage);
-        return false;
+        return damage;
       }
       const db = await this.#sqlite.openDatabaseAsync(name);
       try {
@@ -130,26 +130,29 @@ export class BackupRestore {
         await db.closeAsync();
       }
       isPrepared = true;
-      return true;
+      return null;
     } finally {
       if (!isPrepared) await this.#sqlite.deleteDatabaseAsync(name);
     }
   }
 
-  /** The short names of all groups in the backup, and of those that can be restored. */
+  /** The short names of the groups with data in the backup, and of those that can be restored. */
   async #prepareGroups(backupUri: string) {
-    const listed = await this.#readManifest(backupUri);
+    const saved: string[] = [];
     const prepared: string[] = [];
-    for (const shortName of listed) {
+    for (const shortName of await this.#readManifest(backupUri)) {
       try {
         const companion = groupCompanionOf(backupUri, shortName);
-        if (await this.#prepare(companion, groupDbName(shortName), GROUP_MIGRATIONS))
-          prepared.push(shortName);
+        const damage = await this.#prepare(companion, groupDbName(shortName), GROUP_MIGRATIONS);
+        // Nobody had used the group yet.
+        if (damage === NO_TABLES) continue;
+        if (damage === null) prepared.push(shortName);
       } catch (error) {
         logGroupFailure(shortName, error);
       }
+      saved.push(shortName);
     }
-    return { listed, prepared };
+    return { saved, prepared };
   }
 
   async #replaceDatabases(
