@@ -1,4 +1,4 @@
-import { chmodSync, readdirSync, statSync } from "node:fs";
+import { chmodSync, existsSync, readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
 
 /**
@@ -9,7 +9,8 @@ export function makePrivate(path: string) {
   try {
     chmodSync(path, statSync(path).isDirectory() ? 0o700 : 0o600);
   } catch (error) {
-    console.warn("[FileSystem] Others may be able to read", path, error);
+    // Databases take the files beside them away when they are closed.
+    if (existsSync(path)) console.warn("[FileSystem] Others may be able to read", path, error);
   }
 }
 

@@ -157,9 +157,11 @@ export class BackupFolder {
 
   /** What keeps a database file of a backup from being restored. It never changes, so it is read once. */
   findDamage(address: string) {
-    const known = this.#damages.get(address);
-    const damage = known ?? findDatabaseDamage(address);
-    this.#damages.set(address, damage);
+    let damage = this.#damages.get(address);
+    if (!damage) {
+      damage = findDatabaseDamage(address);
+      this.#damages.set(address, damage);
+    }
     return damage;
   }
 
