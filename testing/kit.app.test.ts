@@ -177,10 +177,11 @@ test("a list is searched once the typing has rested, and cleared by the cross", 
   expect(await field.inputValue()).toBe("");
 });
 
-test("tabs are one stop for the Tab key, and the arrows lead around", async () => {
+test("tabs are one stop for the Tab key, and the arrows choose among them", async () => {
   const page = await openKit("size=lg");
   const tabs = page.getByRole("tablist", { name: "Состояние" });
-  await tabs.getByRole("tab", { name: "Все" }).press("ArrowLeft");
+  await tabs.getByRole("tab", { name: "Все" }).press("ArrowRight");
+  await page.keyboard.press("ArrowRight");
   const last = tabs.getByRole("tab", { name: "Скоро", selected: true });
   expect(await last.evaluate((tab) => tab === document.activeElement)).toBe(true);
   await page.keyboard.press("Tab");

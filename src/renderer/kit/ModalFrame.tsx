@@ -40,8 +40,6 @@ const LAYERS = {
   upper: "var(--layer-upper-modal)",
 };
 
-const WRITTEN_IN = "textarea, input:not([type=search], [type=checkbox], [type=radio])";
-
 const FOCUSABLE =
   "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex], [contenteditable=true]";
 
@@ -66,7 +64,7 @@ export function ModalFrame({
   const boxRef = drag?.ref ?? ownRef;
   const layerElement = useDialogLayer();
   const pressBeganOnOverlay = useRef(false);
-  const typedFields = useRef(new Set<HTMLInputElement>());
+  const typedFields = useRef(new Set<HTMLInputElement | HTMLTextAreaElement>());
   const lastFocused = useRef<HTMLElement>(null);
   const [focusedBefore] = useState(() => document.activeElement);
 
@@ -139,9 +137,7 @@ export function ModalFrame({
           lastFocused.current = event.target;
         }}
         onInput={({ target }) => {
-          if (target instanceof HTMLElement && target.matches(WRITTEN_IN)) {
-            typedFields.current.add(target as HTMLInputElement);
-          }
+          if (isWrittenIn(target)) typedFields.current.add(target);
         }}
         onKeyDown={keepFocusInside}
       >
@@ -168,6 +164,12 @@ export function ModalFrame({
     </div>,
     layerElement,
   );
+}
+
+/** A search is no loss, and neither is a box that was ticked. */
+function isWrittenIn(field: EventTarget): field is HTMLInputElement | HTMLTextAreaElement {
+  if (field instanceof HTMLTextAreaElement) return true;
+  return field instanceof HTMLInputElement && !["search", "checkbox", "radio"].includes(field.type);
 }
 
 function keepFocusInside(event: KeyboardEvent<HTMLElement>) {

@@ -10,7 +10,7 @@ import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { PasswordField } from "../kit/PasswordField.tsx";
 import { useModalDrag } from "../kit/useModalDrag.ts";
 import { useOpenInNewTab } from "../kit/useOpenInNewTab.tsx";
-import { LongForm } from "./LongForm.tsx";
+import { LongForm } from "./FormSamples.tsx";
 import { Sample } from "./Sample.tsx";
 
 export function Dialogs() {

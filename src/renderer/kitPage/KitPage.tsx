@@ -5,6 +5,7 @@ import { Brand, Icons } from "./BrandSamples.tsx";
 import { SettingsSections, Words } from "./ContentSamples.tsx";
 import { Buttons, Choices, Fields } from "./ControlSamples.tsx";
 import { Dialogs } from "./DialogSamples.tsx";
+import { Forms } from "./FormSamples.tsx";
 import { LoadStates, LongList, SectionedList } from "./ListSamples.tsx";
 import { Composers, Pages, Sheets } from "./PageSamples.tsx";
 import { TabBarSample } from "./TabBarSample.tsx";
@@ -45,6 +46,7 @@ export function KitPage() {
         <Buttons />
         <Fields />
         <Choices />
+        <Forms />
         <Words />
         <Work />
         <LongList />

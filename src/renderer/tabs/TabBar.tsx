@@ -1,10 +1,11 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { ScreenPoint } from "../../../shell/bridge/channels.ts";
 import { BrandEye } from "../kit/BrandEye.tsx";
 import { ContextMenu, type ContextMenuItem } from "../kit/ContextMenu.tsx";
 import { CountBadge } from "../kit/controls/Badge.tsx";
 import { useTimedState } from "../kit/hooks/useTimedState.ts";
 import { Icon } from "../kit/Icon.tsx";
+import { moveAlong } from "../kit/moveAlong.ts";
 import { pageSize, toPagePixels } from "../kit/pagePixels.ts";
 import { fullTabLabel, tabLabel } from "./labels.ts";
 import type { TabRecord } from "./model.ts";
@@ -78,7 +79,9 @@ export function TabBar(props: Props) {
       <ul
         className="tabs"
         aria-label="Вкладки приложения"
-        onKeyDown={moveBetweenTabs}
+        onKeyDown={(event) =>
+          moveAlong(event, [...event.currentTarget.querySelectorAll<HTMLElement>(".tab-main")])
+        }
         onWheel={(event) => event.currentTarget.scrollBy({ left: event.deltaY })}
       >
         {tabs.map((tab, index) => {
@@ -264,19 +267,4 @@ function HomeButton({ isHome, onHome }: { isHome: boolean; onHome: () => void })
       )}
     </>
   );
-}
-
-function moveBetweenTabs(event: KeyboardEvent<HTMLElement>) {
-  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>(".tab-main")];
-  const current = tabs.indexOf(event.target as HTMLElement);
-  if (current < 0) return;
-  const next = {
-    ArrowLeft: tabs[current - 1],
-    ArrowRight: tabs[current + 1],
-    Home: tabs[0],
-    End: tabs.at(-1),
-  }[event.key];
-  if (!next) return;
-  event.preventDefault();
-  next.focus();
 }

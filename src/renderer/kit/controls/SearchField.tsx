@@ -4,7 +4,7 @@ import { TextInput } from "./Field.tsx";
 import { IconButton } from "./IconButton.tsx";
 import "./SearchField.css";
 
-type Props = Omit<ComponentProps<"input">, "type" | "value" | "onChange"> & {
+type Props = Omit<ComponentProps<"input">, "ref" | "type" | "value" | "onChange"> & {
   /** Also the accessible name outside a `Field`. */
   placeholder: string;
   value: string;

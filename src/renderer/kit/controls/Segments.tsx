@@ -1,5 +1,6 @@
 import type { KeyboardEvent } from "react";
 import { Icon, type IconName } from "../Icon.tsx";
+import { moveAlong } from "../moveAlong.ts";
 import { useFieldGroup } from "./Field.tsx";
 import "./Segments.css";
 
@@ -39,7 +40,7 @@ export function Segments<Value extends string | number>({
       {options.map(({ value: choice, label, icon, count, title, disabled }) => {
         const isChosen = choice === value;
         const state = tabs
-          ? { role: "tab", "aria-selected": isChosen, tabIndex: isChosen ? 0 : -1, onKeyDown: moveAlong }
+          ? { role: "tab", "aria-selected": isChosen, tabIndex: isChosen ? 0 : -1, onKeyDown: chooseByKey }
           : { "aria-pressed": isChosen };
         return (
           <button
@@ -60,19 +61,7 @@ export function Segments<Value extends string | number>({
   );
 }
 
-/** Tabs are one stop for the Tab key; the arrows lead along them and choose. */
-function moveAlong(event: KeyboardEvent<HTMLElement>) {
-  const list = event.currentTarget.parentElement;
-  const tabs = [...(list?.querySelectorAll<HTMLElement>("button:enabled") ?? [])];
-  const current = tabs.indexOf(event.currentTarget);
-  const next = {
-    ArrowLeft: tabs.at(current - 1),
-    ArrowRight: tabs[current + 1] ?? tabs[0],
-    Home: tabs[0],
-    End: tabs.at(-1),
-  }[event.key];
-  if (!next) return;
-  event.preventDefault();
-  next.focus();
-  next.click();
+function chooseByKey(event: KeyboardEvent<HTMLElement>) {
+  const tabs = event.currentTarget.parentElement?.querySelectorAll<HTMLElement>("button:enabled") ?? [];
+  moveAlong(event, [...tabs])?.click();
 }

@@ -11,6 +11,10 @@ import { Segments } from "../kit/controls/Segments.tsx";
 import { Token } from "../kit/controls/Token.tsx";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { Sample } from "./Sample.tsx";
+import { State } from "./State.tsx";
+
+const nothing = () => {};
 
 const PEOPLE = [
   { id: 1, name: "Елена Лисицына", email: "e.lisitsyna@example.org" },
@@ -40,18 +44,10 @@ const TAGS = ["Договоры", "Клиенты", "Отчёты", "Поста�
 
 /** One thing is asked, the rest has a value, and what is rare is folded away. */
 export function LongForm({ onClose }: { onClose: () => void }) {
-  const [recording, setRecording] = useState("possible");
-  const [access, setAccess] = useState<string>("group");
-  const [viewers, setViewers] = useState("link");
-  const [members, setMembers] = useState(PEOPLE.slice(1, 2));
-  const [search, setSearch] = useState("");
-  const [isMore, setIsMore] = useState(false);
-  const [tags, setTags] = useState(["Клиенты"]);
   const { isBusy, submit } = useSubmit(async () => {
     await new Promise((resolve) => setTimeout(resolve, 2000));
     onClose();
   });
-
   return (
     <ModalFrame
       title="Новая видеоконференция"
@@ -74,6 +70,21 @@ export function LongForm({ onClose }: { onClose: () => void }) {
       <Field label="Название *">
         <TextInput autoFocus placeholder="О чём видеоконференция" />
       </Field>
+      <FormParts />
+    </ModalFrame>
+  );
+}
+
+function FormParts() {
+  const [recording, setRecording] = useState("possible");
+  const [access, setAccess] = useState<string>("group");
+  const [viewers, setViewers] = useState("link");
+  const [members, setMembers] = useState(PEOPLE.slice(1, 2));
+  const [search, setSearch] = useState("");
+  const [isMore, setIsMore] = useState(false);
+  const [tags, setTags] = useState(["Клиенты"]);
+  return (
+    <>
       <Setting label="Запись" hint="Решение о записи принимают на самой видеоконференции">
         <Segments options={RECORDING} value={recording} onChange={setRecording} />
       </Setting>
@@ -120,6 +131,51 @@ export function LongForm({ onClose }: { onClose: () => void }) {
           </Checklist>
         </Field>
       )}
-    </ModalFrame>
+    </>
+  );
+}
+
+export function Forms() {
+  return (
+    <Sample title="Формы">
+      <div className="kit-columns">
+        <div className="form">
+          <FormParts />
+        </div>
+        <div className="form">
+          <State name="hover">
+            <Fold open={false} onToggle={nothing}>
+              Ещё (наведение)
+            </Fold>
+          </State>
+          <State name="focus-visible">
+            <Fold open onToggle={nothing}>
+              Меньше (фокус)
+            </Fold>
+          </State>
+          <Setting label="Пуш о своём запуске" error="Настройка не сохранилась: нет соединения">
+            <Segments options={RECORDING} value="off" onChange={nothing} />
+          </Setting>
+          <div className="row">
+            <State name="hover">
+              <Token name="Метка (наведение)" onRemove={nothing} />
+            </State>
+            <State name="focus-visible">
+              <Token name="Метка (фокус)" onRemove={nothing} />
+            </State>
+          </div>
+          <State name="focus-visible">
+            <SearchField placeholder="Поиск (фокус)" value="" onChange={nothing} />
+          </State>
+          <State name="hover">
+            <Candidates people={PEOPLE.slice(0, 1)} onAdd={nothing} />
+          </State>
+          <Candidates people={PEOPLE.slice(1, 2)} disabled onAdd={nothing} />
+          <Checkbox checked={false} partial disabled onChange={nothing}>
+            Часть строк, недоступно
+          </Checkbox>
+        </div>
+      </div>
+    </Sample>
   );
 }
