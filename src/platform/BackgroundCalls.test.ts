@@ -5,11 +5,18 @@ import { expect, test } from "vitest";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { BackgroundCalls } from "./BackgroundCalls.ts";
 
-type Functions = { add: (a: number, b: number) => number; search: () => never; crash: () => void };
+type Functions = {
+  read: (path: string) => string;
+  add: (a: number, b: number) => number;
+  search: () => never;
+  crash: () => void;
+};
 
 const code = `
   import { serveCalls } from "${new URL("BackgroundCalls.ts", import.meta.url)}";
+  import { readFileSync } from "node:fs";
   serveCalls({
+    read: (path) => readFileSync(path, "utf8"),
     add: (a, b) => a + b,
     search() { for (;;); },
     crash() { setImmediate(() => process.exit(1)); return new Promise(() => {}); },
@@ -33,4 +40,18 @@ test("a call that breaks its process down takes no other with it", async () => {
     { status: "rejected", reason: expect.any(Error) },
     { status: "fulfilled", value: 7 },
   ]);
+});
+
+test("a process that reads foreign files sees nothing else of the computer", async () => {
+  const folder = temporaryFolder();
+  const file = join(folder, "functions.mjs");
+  const secret = join(folder, "secret.txt");
+  writeFileSync(file, code);
+  writeFileSync(secret, "key");
+
+  const foreign = new BackgroundCalls<Functions>(pathToFileURL(file));
+  const trusted = new BackgroundCalls<Functions>(pathToFileURL(file), { isTrusted: true });
+
+  await expect(foreign.call(1000, "read", secret)).rejects.toThrow("restricted");
+  expect(await trusted.call(1000, "read", secret)).toBe("key");
 });

@@ -90,15 +90,18 @@ function canBeTitle(text: string) {
   );
 }
 
-/** Leaves out approval marks and the posts of those who approve, which stand on the lines after them. */
+/** Leaves out approval marks and the row after them, which holds the post and name of the one who approves. */
 function withoutApprovals(lines: ScannedLine[]) {
-  let postsToCome = 0;
-  return lines.filter(({ text }) => {
-    const isMark = APPROVAL_RE.test(text) && text.length <= APPROVAL_MAX_LEN;
-    const isPost = !isMark && postsToCome > 0;
-    if (isMark) postsToCome += 1;
-    if (isPost) postsToCome -= 1;
-    return !isMark && !isPost;
+  let isAfterMark = false;
+  let row: ScannedLine["frame"] | null = null;
+  return lines.filter(({ text, frame }) => {
+    if (APPROVAL_RE.test(text) && text.length <= APPROVAL_MAX_LEN) {
+      isAfterMark = true;
+      return false;
+    }
+    if (isAfterMark) row = frame;
+    isAfterMark = false;
+    return !row || Math.abs(frame.y - row.y) > 0.5 * row.height;
   });
 }
 

@@ -174,6 +174,11 @@ test("a new title leaves the rest of the file's properties alone", async () => {
 
   const { info } = await (await getDocument({ data: titled, verbosity: 0 }).promise).getMetadata();
   expect(info).toMatchObject({ Title: "Акт: приёмка/сдача", Author: "Канцелярия", Producer: "Сканер" });
+  const named = await pdfWriter.writeTitle(fixture("twoGenerations.pdf"), "Акт");
+  const told = await (await getDocument({ data: named, verbosity: 0 }).promise).getMetadata();
+  expect(told.info).toMatchObject({ Title: "Акт" });
+  expect(told.info).not.toHaveProperty("Author");
+
   await expect(pdfWriter.writeTitle(fixture("ownerPassword.pdf"), "Акт")).rejects.toThrow("файл защищён");
 
   const covered = PdfArray.of(...[0, 10, 20, 30].map((at) => PdfNumber.of(at)));

@@ -40,6 +40,7 @@ const MAX_CHAPTER_DEPTH = 100;
 export async function buildMergedPdf({ pages }: { pages: MergePageSpec[] }) {
   if (pages.length === 0) throw new Error("Merge: нет страниц");
   const document = PDF.create();
+  document.setMetadata({ title: "", author: "", creator: "Korvan", producer: "Korvan" });
   const hasText = pages.some((page) => page.kind === "image" && page.ocrLines?.length);
   const font = hasText ? await embedSearchableFont(document) : null;
 

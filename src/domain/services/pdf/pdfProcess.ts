@@ -16,6 +16,9 @@ const functions = {
     if (mentions(bytes, "/ByteRange")) throw new Error("файл подписан, его название не изменить");
     const document = await loadPdf(bytes);
     if (document.isEncrypted) throw new Error("файл защищён, его название не изменить");
+    const { trailer } = document.context.info;
+    // The library would invent an author for a file that tells nothing about itself.
+    if (!trailer.has("Info")) trailer.set("Info", document.createDict());
     document.setTitle(title);
     // The new title is appended where possible, so that nothing else of the file can suffer.
     return document.save({ incremental: true });
