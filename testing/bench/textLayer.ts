@@ -7,48 +7,47 @@ import type { Report } from "./run.ts";
 
 const ROUNDS = 40;
 
-/** What the first text of a long document costs beyond opening the document. */
+/** What the length of a document adds to the time in which its first text is there. */
 export async function bench(report: Report) {
-  const file = await longDocument();
-  const opening: number[] = [];
-  const firstText: number[] = [];
+  const long = await makeDocument(200);
+  const short = await makeDocument(1);
+  const times = { long: [] as number[], short: [] as number[] };
   for (let round = 0; round < ROUNDS; round += 1) {
-    opening.push(await timeOf(file, { physLimit: 0 }));
-    firstText.push(await timeOf(file, { maxGroups: 1 }));
+    times.long.push(await timeOf(() => extractPdfTextPagesByPhysical(long, { maxGroups: 1 })));
+    times.short.push(await timeOf(() => extractPdfTextPagesByPhysical(short, { maxGroups: 1 })));
   }
 
   const textLayers = new TextLayers();
   const asked: number[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
-    const startedAt = performance.now();
-    await textLayers.read("extractPdfTextPagesByPhysical", file, { maxGroups: 1 });
-    asked.push(performance.now() - startedAt);
+    asked.push(await timeOf(() => textLayers.read("extractPdfTextPagesByPhysical", long, { maxGroups: 1 })));
   }
   report("First text of a 200-page PDF, with the way to the reader's process", median(asked), "ms");
   report(
-    "First text of a 200-page PDF against opening it",
-    median(firstText) / median(opening),
+    "First text of a 200-page PDF against that of a single page",
+    median(times.long) / median(times.short),
     "times",
-    1.5,
+    3,
   );
 }
 
-async function timeOf(file: Uint8Array, options: { physLimit?: number; maxGroups?: number }) {
+async function timeOf(task: () => Promise<unknown>) {
   const startedAt = performance.now();
-  await extractPdfTextPagesByPhysical(file, options);
+  await task();
   return performance.now() - startedAt;
 }
 
-async function longDocument() {
+async function makeDocument(pages: number) {
   const document = PDF.create();
   const fontFile = join(import.meta.dirname, "../../resources/fonts/NotoSans-Regular.ttf");
   const font = document.embedFont(readFileSync(fontFile));
-  for (let pageNo = 1; pageNo <= 200; pageNo += 1) {
+  for (let pageNo = 1; pageNo <= pages; pageNo += 1) {
     const page = document.addPage({ size: "a4" });
-    for (let line = 0; line < 40; line += 1) {
-      const text = `${pageNo}.${line} Поставщик обязуется передать оборудование в срок, указанный в договоре`;
-      page.drawText(text, { x: 50, y: 780 - 18 * line, size: 11, font });
-    }
+    const lines = Array.from(
+      { length: 40 },
+      (_, line) => `${pageNo}.${line} Поставщик обязуется передать оборудование в срок, указанный в договоре`,
+    );
+    page.drawText(lines.join("\n"), { x: 50, y: 780, size: 11, lineHeight: 18, font });
   }
   return document.save({ subsetFonts: true });
 }
