@@ -95,7 +95,11 @@ export class BackgroundCalls<Served extends Functions> {
     };
     child.on("error", (error) => this.#breakDown(worker, error));
     child.on("exit", () => this.#breakDown(worker, new Error("Background worker ended")));
-    void this.#takeAnswers(worker);
+    this.#takeAnswers(worker).catch((error) => {
+      // What is no answer came from native code, which writes where it likes.
+      child.kill("SIGKILL");
+      this.#breakDown(worker, error);
+    });
     return worker;
   }
 

@@ -14,18 +14,16 @@ export class PdfWriter {
 
   /** One PDF of photos and pages of other PDFs, with the recognised text of the photos as invisible text. */
   async buildMergedPdf({ pages }: { pages: (MergePageSpec | PdfFilePage)[] }) {
-    const files = new Map<string, Uint8Array>();
-    const specs: MergePageSpec[] = [];
-    for (const page of pages) {
-      if (!("path" in page)) {
-        specs.push(page);
-        continue;
-      }
-      const { path, ...spec } = page;
-      const bytes = files.get(path) ?? (await readFile(path));
-      files.set(path, bytes);
-      specs.push({ ...spec, bytes });
-    }
+    const files = new Map<string, Promise<Uint8Array>>();
+    const specs = await Promise.all(
+      pages.map(async (page): Promise<MergePageSpec> => {
+        if (!("path" in page)) return page;
+        const { path, ...spec } = page;
+        const file = files.get(path) ?? readFile(path);
+        files.set(path, file);
+        return { ...spec, bytes: await file };
+      }),
+    );
     // Damaged sources show here, within the short limit for reading.
     const sources = new Set(specs.filter((page) => page.kind === "pdf").map((page) => page.bytes));
     for (const bytes of sources) await this.countPages(bytes);

@@ -1,4 +1,4 @@
-import { type PDF, PdfNumber } from "@libpdf/core";
+import { type EmbeddedFont, type PDF, type PDFForm, PdfNumber } from "@libpdf/core";
 import { embedSearchableFont, writableText } from "./searchableFont.ts";
 
 const READ_ONLY = 1;
@@ -12,7 +12,15 @@ export async function drawFormValues(document: PDF) {
   if (!form?.properties.needAppearances) return;
   const font = await embedSearchableFont(document);
   if (!font) return;
+  try {
+    drawFields(form, font);
+  } catch {
+    // The pages are worth having without the values of a damaged form.
+  }
+  document.fonts.finalize(true);
+}
 
+function drawFields(form: PDFForm, font: EmbeddedFont) {
   const textFields = form.getTextFields();
   for (const field of [...textFields, ...form.getDropdowns(), ...form.getListBoxes()]) {
     // Fields that nobody may change would be passed over.
@@ -24,5 +32,4 @@ export async function drawFormValues(document: PDF) {
     field.setValue(writableText(font, field.getValue().replace(/\r?\n/g, "\r")));
   }
   form.acroForm().updateAppearances({ forceRegenerate: true });
-  document.fonts.finalize(true);
 }

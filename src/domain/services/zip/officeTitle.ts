@@ -20,10 +20,8 @@ export function writeOfficeTitle(file: Uint8Array, format: string, title: string
   const place = TITLE_PLACES.get(format);
   if (!place) return null;
   const parts = readZipBuffer(file);
-  const isSigned = parts.keys().some((name) => SIGNATURE_RE.test(name));
-  const xml = isSigned
-    ? null
-    : withTitle(new TextDecoder().decode(parts.get(place.part)), place.parent, title);
+  if (parts.keys().some((name) => SIGNATURE_RE.test(name))) return null;
+  const xml = withTitle(new TextDecoder().decode(parts.get(place.part)), place.parent, title);
   if (xml === null) return null;
   return writeZipEntries(
     Array.from(parts, ([name, data]) => ({ name, data: name === place.part ? xml : data })),
