@@ -127,10 +127,12 @@ export class SQLiteDatabase {
 
   /**
    * Keeps all that the task writes, or nothing when it fails. Everybody else's statements wait for the end, so
-   * the task may only wait for this database and for nobody who needs it.
+   * the task may only wait for this database and for nobody who needs it. Within a transaction the task is a part
+   * of that one.
    */
   async withTransactionAsync<Result>(task: () => Promise<Result>): Promise<Result> {
     return this.#run(async () => {
+      if (this.#transaction) return await task();
       this.#engine.exec("BEGIN TRANSACTION");
       const { promise: end, resolve: finish } = Promise.withResolvers<void>();
       const transaction = { end };
