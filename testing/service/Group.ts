@@ -33,5 +33,14 @@ export function emptyGroup(short_name: string, display_name: string) {
     conferences: [] as Conference[],
     dialogs: [] as Dialog[],
     jobs: [] as Job[],
+    /** How far the clock of the service is ahead of that of this machine. */
+    clockAheadMs: 0,
+    lastChangeMs: 0,
   };
+}
+
+/** The time of a change, by the clock of the service. No two changes have the same. */
+export function timeOfChange(group: Group) {
+  group.lastChangeMs = Math.max(Date.now() + group.clockAheadMs, group.lastChangeMs + 1);
+  return new Date(group.lastChangeMs).toISOString();
 }

@@ -84,4 +84,11 @@ export function text(body: Record<string, unknown>, field: string) {
   throw new Refusal(422, [{ loc: ["body", field], msg: "Field required", type: "missing" }]);
 }
 
-export const nextId = (rows: { id: number }[]) => Math.max(0, ...rows.map(({ id }) => id)) + 1;
+const lastIds = new WeakMap<{ id: number }[], number>();
+
+/** The id of a deleted row is not given again. */
+export function nextId(rows: { id: number }[]) {
+  const id = Math.max(lastIds.get(rows) ?? 0, ...rows.map((row) => row.id)) + 1;
+  lastIds.set(rows, id);
+  return id;
+}

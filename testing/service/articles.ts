@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { ServiceArticle } from "../../src/domain/services/client/articles.ts";
-import type { Group } from "./Group.ts";
+import { type Group, timeOfChange } from "./Group.ts";
 import { find, member, nextId, pageOf, Reply, type Routes, text } from "./Route.ts";
 import { linkTags, tagLinkRoutes } from "./tags.ts";
 
@@ -8,7 +8,7 @@ import { linkTags, tagLinkRoutes } from "./tags.ts";
 export type Article = Omit<ServiceArticle, "description"> & { content: string | null };
 
 export function addArticle(group: Group, fields: Partial<Article> & { title: string }) {
-  const now = new Date().toISOString();
+  const now = timeOfChange(group);
   const article: Article = {
     id: nextId(group.articles),
     uuid: randomUUID(),
@@ -45,7 +45,7 @@ export const articleRoutes: Routes = {
       find(group.articles, params.id, "Article"),
       fields,
       description !== undefined && { content: description },
-      { updated_at: new Date().toISOString() },
+      { updated_at: timeOfChange(group) },
     ),
   ),
 

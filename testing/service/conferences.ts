@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { ServiceConference, ServiceRecording } from "../../src/domain/services/client/conferences.ts";
-import type { Group } from "./Group.ts";
+import { type Group, timeOfChange } from "./Group.ts";
 import {
   find,
   type GroupCall,
@@ -30,7 +30,7 @@ export function addConference(
   group: Group,
   fields: Partial<Conference> & { title: string; owner_id: number },
 ) {
-  const now = new Date().toISOString();
+  const now = timeOfChange(group);
   const conference: Conference = {
     id: nextId(group.conferences),
     uuid: randomUUID(),
@@ -135,7 +135,9 @@ export const conferenceRoutes: Routes = {
 
   "PUT /api/conferences/:id": member((call) => {
     const { logout_url, ...fields } = call.body;
-    const conference = Object.assign(conferenceOf(call), fields, { updated_at: new Date().toISOString() });
+    const conference = Object.assign(conferenceOf(call), fields, {
+      updated_at: timeOfChange(call.group),
+    });
     return detail(call.group, conference);
   }),
 

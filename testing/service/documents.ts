@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import type { ServiceDocument } from "../../src/domain/services/client/documents.ts";
 import type { DocumentVersion } from "../../src/domain/services/client/versions.ts";
-import type { Group } from "./Group.ts";
+import { type Group, timeOfChange } from "./Group.ts";
 import {
   admin,
   find,
@@ -29,7 +29,7 @@ type NewDocument = Partial<ServiceDocument> & { title: string };
 
 /** Without `graph_indexed` it waits for its processing. */
 export function addDocument(group: Group, fields: NewDocument, file: UploadedFile, author: User | null) {
-  const now = new Date().toISOString();
+  const now = timeOfChange(group);
   const document: Document = {
     id: nextId(group.documents),
     uuid: randomUUID(),
@@ -126,7 +126,7 @@ export const documentRoutes: Routes = {
 
   "PATCH /api/documents/:id": member(({ group, params, body }) => {
     const document = find(group.documents, params.id, "Document");
-    return record(Object.assign(document, body, { updated_at: new Date().toISOString() }));
+    return record(Object.assign(document, body, { updated_at: timeOfChange(group) }));
   }),
 
   "DELETE /api/documents/:id": member(({ group, params }) => {

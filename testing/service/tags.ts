@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { ServiceTag as Tag } from "../../src/domain/services/client/tags.ts";
-import type { Group } from "./Group.ts";
+import { type Group, timeOfChange } from "./Group.ts";
 import { find, type MemberCall, member, nextId, pageOf, Refusal, Reply, type Routes, text } from "./Route.ts";
 
 export type { Tag };
@@ -11,7 +11,7 @@ type Tagged = "tags" | "articles" | "documents" | "conferences";
 export type TagLink = { kind: Tagged; id: number; tagId: number };
 
 export function addTag(group: Group, fields: Partial<Tag> & { name: string }) {
-  const now = new Date().toISOString();
+  const now = timeOfChange(group);
   const id = nextId(group.tags);
   const tag = { id, uuid: randomUUID(), description: null, created: now, updated_at: now, ...fields };
   group.tags.push(tag);
@@ -77,7 +77,7 @@ export const tagRoutes: Routes = {
   }),
 
   "PATCH /api/tags/:id": member(({ group, params, body }) =>
-    Object.assign(find(group.tags, params.id, "Tag"), body, { updated_at: new Date().toISOString() }),
+    Object.assign(find(group.tags, params.id, "Tag"), body, { updated_at: timeOfChange(group) }),
   ),
 
   "DELETE /api/tags/:id": member(({ group, params }) => {
