@@ -46,7 +46,7 @@ export async function connectClient({ origin, dataFolder }: { origin: string; da
 }
 
 /** Its calls belong to the group as long as the test gives them no other. */
-function inGroup<Client extends object>(group: string, client: Client): Client {
+export function inGroup<Client extends object>(group: string, client: Client): Client {
   const calls = Object.entries(client).map(([name, call]) => [
     name,
     name === "withSignal"

@@ -1,28 +1,20 @@
 import { readdirSync } from "node:fs";
 import { expect, test } from "vitest";
 import { startConnectedDomain } from "../../testing/startConnectedDomain.ts";
-import { insertRow } from "../domain/db/insertRow.ts";
 
 test("while the active group changes, each database gets only the rows of its own group", async () => {
-  const { service, savrionClient, database, groupManager, withWindowGroup } = await startConnectedDomain();
+  const { service, savrionClient, database, groupManager, tagSync, withWindowGroup } =
+    await startConnectedDomain();
   const { inGroupOfCall } = await import("./callGroup.ts");
-  const time = "2026-03-14T09:30:05.042Z";
-  const pullTags = async () => {
-    const { items } = await savrionClient.getTags();
-    for (const { id, name } of items) {
-      const row = { server_id: id, name, created_at: time, updated_at: time };
-      await insertRow(await database.groupDb(), "tags", row);
-    }
-  };
   service.switches.push({ match: "/api/tags", delayMs: 200 });
 
   // Each pull still waits for its server when the other group becomes the active one.
-  const pulls: Promise<void>[] = [];
+  const pulls: Promise<unknown>[] = [];
   for (const [group, next] of [
     ["sales", "logistika"],
     ["logistika", "sales"],
   ] as const) {
-    pulls.push(inGroupOfCall(pullTags));
+    pulls.push(inGroupOfCall(() => tagSync.pull()));
     const isAsked = () => service.log.some(({ path }) => path.startsWith(`/g/${group}/api/tags`));
     await expect.poll(isAsked, { timeout: 20_000 }).toBe(true);
     await groupManager.switchActive(next);
@@ -62,6 +54,20 @@ test("work that outlives its group does not bring the deleted database back", as
   await Promise.all([
     groupManager.removeConnection("logistika"),
     expect(work).rejects.toThrow("Missing baseUrl"),
+  ]);
+  expect(readdirSync(process.env.KORVAN_DB_DIR ?? "")).not.toContain("qel_logistika.db");
+});
+
+test("a pull whose group is removed meanwhile ends without its database", async () => {
+  const { service, groupManager, tagSync, withWindowGroup } = await startConnectedDomain();
+  service.switches.push({ match: "/g/logistika/api/tags", delayMs: 500 });
+  const pull = withWindowGroup("logistika", () => tagSync.pull());
+  const isAsked = () => service.log.some(({ path }) => path.startsWith("/g/logistika/api/tags"));
+  await expect.poll(isAsked).toBe(true);
+
+  await Promise.all([
+    groupManager.removeConnection("logistika"),
+    expect(pull).rejects.toMatchObject({ name: "AuthError", message: "Missing baseUrl/group" }),
   ]);
   expect(readdirSync(process.env.KORVAN_DB_DIR ?? "")).not.toContain("qel_logistika.db");
 });

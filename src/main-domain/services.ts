@@ -13,6 +13,7 @@ import { DesktopOcrService } from "../domain/services/ocr/DesktopOcrService.ts";
 import { Pictures } from "../domain/services/ocr/Pictures.ts";
 import { PdfWriter } from "../domain/services/pdf/PdfWriter.ts";
 import { createPreferencesService } from "../domain/services/preferences/PreferencesService.ts";
+import { createSyncServices } from "../domain/services/sync/createSyncServices.ts";
 import { TextLayers } from "../domain/services/textLayer/TextLayers.ts";
 import { ZipArchives } from "../domain/services/zip/ZipArchives.ts";
 import { APP_SECRET } from "../domain/utils/settings.ts";
@@ -82,6 +83,12 @@ export const { backupFolder, backups, backupPreview, backupRestore, dailyBackup,
 export const contactBook = new ContactBook({
   openSharedDb: () => shared.open(),
   createBackup: () => backups.createBackup(),
+});
+
+export const { syncLog, tags, tagSync } = createSyncServices({
+  openDb: () => database.groupDb(),
+  transaction: (task) => database.groupTransaction(task),
+  client: savrionClient,
 });
 
 export const textLayers = new TextLayers();

@@ -1,3 +1,5 @@
+import { errorMessage } from "./errorMessage.ts";
+
 type Details = { status?: number; cause?: unknown };
 
 class ServiceError extends Error {
@@ -35,4 +37,23 @@ export class ClientError extends ServiceError {
     super(message, details);
     this.body = body;
   }
+}
+
+/** Refusals that have nothing to do with what was asked; the same request may pass later. */
+const PASSING_STATUSES = [401, 408, 429];
+
+/** Whether the server took offence at this one request, and the next may pass. */
+export function isRefusal(error: unknown): error is ClientError {
+  return error instanceof ClientError && !PASSING_STATUSES.includes(error.status ?? 0);
+}
+
+/** Whether the server knows nothing of what the request was about. */
+export function isMissing(error: unknown) {
+  return error instanceof ClientError && error.status === 404;
+}
+
+/** What the server said about a request that failed, else how it failed. */
+export function refusalReason(error: unknown) {
+  const { body } = error as { body?: unknown };
+  return typeof body === "string" && body ? body : errorMessage(error);
 }

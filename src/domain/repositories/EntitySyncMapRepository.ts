@@ -1,0 +1,84 @@
+import type { OpenDb } from "../db/OpenDb.ts";
+
+const TABLES = { tag: "tags", article: "articles", conference: "conferences", document: "documents" };
+
+export type MappedType = keyof typeof TABLES;
+
+/** A row that was sent to the server and of which no answer told whether it arrived. */
+export type UnansweredCreate = {
+  id: number;
+  /** Of the row as it was sent. */
+  updated_at: string;
+  /** What was sent, as a digest. */
+  digest: string;
+};
+
+/** Which row of the server a local row is. */
+export class EntitySyncMapRepository {
+  readonly #openDb: OpenDb;
+
+  constructor(openDb: OpenDb) {
+    this.#openDb = openDb;
+  }
+
+  /** A row that stands there already is not written again. */
+  async setMapping(entityType: MappedType, localId: number, serverId: number, uuid: string | null) {
+    const db = await this.#openDb();
+    // The local id can stand in one row and the uuid in another; REPLACE clears both.
+    await db.runAsync(
+      `INSERT OR REPLACE INTO entity_sync_map (entity_type, local_id, server_id, uuid, last_synced_at)
+       SELECT ?1, ?2, ?3, ?4, ?5 WHERE NOT EXISTS (
+         SELECT 1 FROM entity_sync_map
+         WHERE entity_type = ?1 AND local_id = ?2 AND server_id = ?3 AND uuid IS ?4
+       )`,
+      [entityType, localId, serverId, uuid, new Date().toISOString()],
+    );
+  }
+
+  async getServerId(entityType: MappedType, localId: number) {
+    const db = await this.#openDb();
+    const row = await db.getFirstAsync<{ server_id: number }>(
+      "SELECT server_id FROM entity_sync_map WHERE entity_type = ? AND local_id = ?",
+      [entityType, localId],
+    );
+    return row?.server_id ?? null;
+  }
+
+  /** Walks through all rows of the type, so call it once after many deletions. */
+  async cleanupOrphans(entityType: MappedType) {
+    if (!Object.hasOwn(TABLES, entityType)) throw new Error(`Unknown entity_type: ${entityType}`);
+    const db = await this.#openDb();
+    await db.runAsync(
+      `DELETE FROM entity_sync_map
+       WHERE entity_type = ? AND local_id NOT IN (SELECT id FROM ${TABLES[entityType]})`,
+      [entityType],
+    );
+  }
+
+  // A create under way has no server id yet, but the map must outlive the process that waits for the answer. It stands
+  // under a type of its own. There is never more than one: before the next create the list tells what became of it.
+
+  async noteCreate(entityType: MappedType, { id, updated_at, digest }: UnansweredCreate) {
+    const db = await this.#openDb();
+    await db.runAsync(
+      `INSERT OR REPLACE INTO entity_sync_map (entity_type, local_id, server_id, uuid, last_synced_at)
+       VALUES (?, ?, 0, ?, ?)`,
+      [createdType(entityType), id, digest, updated_at],
+    );
+  }
+
+  async getUnansweredCreate(entityType: MappedType) {
+    const db = await this.#openDb();
+    return db.getFirstAsync<UnansweredCreate>(
+      "SELECT local_id AS id, last_synced_at AS updated_at, uuid AS digest FROM entity_sync_map WHERE entity_type = ?",
+      [createdType(entityType)],
+    );
+  }
+
+  async forgetCreate(entityType: MappedType) {
+    const db = await this.#openDb();
+    await db.runAsync("DELETE FROM entity_sync_map WHERE entity_type = ?", [createdType(entityType)]);
+  }
+}
+
+const createdType = (entityType: MappedType) => `${entityType} created`;

@@ -1,0 +1,225 @@
+import type { SQLiteDatabase, SQLiteValue } from "../../platform/SQLite.ts";
+import { insertRow } from "../db/insertRow.ts";
+import type { OpenDb } from "../db/OpenDb.ts";
+import { changedAtMs } from "../utils/compareByUpdatedAt.ts";
+
+/** The columns of every table whose rows the server has, too. */
+export type SyncedRow = {
+  id: number;
+  /** Null, as the server's id, until the row has reached the server. */
+  uuid: string | null;
+  server_id: number | null;
+  created_at: string;
+  updated_at: string;
+  deleted_at: string | null;
+  sync_state: "synced" | "pending_push" | "pending_delete" | "conflict";
+};
+
+/** What the server says of every row. */
+export type ServerRow = {
+  id: number;
+  uuid: string;
+  created?: string | null;
+  updated_at?: string | null;
+};
+
+/** What tells who has changed a row last. */
+export type RowVersion = Pick<SyncedRow, "id" | "updated_at" | "sync_state">;
+
+type Columns = Record<string, SQLiteValue>;
+
+type Table<FromServer> = {
+  name: string;
+  /** What messages call one row, as "Tag". */
+  rowName: string;
+  /** The columns that the user writes. */
+  fields: readonly string[];
+  /** The server's row as columns. One that is undefined was not told, and keeps its value. */
+  fromServer: (serverRow: FromServer) => Columns;
+  /** What goes together with a row: other tables, with the column that names it. */
+  dependents: readonly (readonly [table: string, column: string])[];
+};
+
+export type SyncedRows<Row extends SyncedRow, FromServer extends ServerRow> = ReturnType<
+  typeof syncedRows<Row, FromServer>
+>;
+
+/** What the repositories of all mirrored tables can do. Table and column names come from the code, never from data. */
+export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
+  openDb: OpenDb,
+  { name: table, rowName, fields, fromServer, dependents }: Table<FromServer>,
+) {
+  async function change<Result>(task: (db: SQLiteDatabase) => Promise<Result>) {
+    const db = await openDb();
+    return db.withTransactionAsync(() => task(db));
+  }
+
+  async function first<Found = Row>(db: SQLiteDatabase, id: number, columns = "*") {
+    return db.getFirstAsync<Found>(`SELECT ${columns} FROM ${table} WHERE id = ?`, [id]);
+  }
+
+  async function inState(state: SyncedRow["sync_state"]) {
+    const db = await openDb();
+    return db.getAllAsync<Row>(`SELECT * FROM ${table} WHERE sync_state = ? ORDER BY updated_at, id`, [
+      state,
+    ]);
+  }
+
+  async function remove(db: SQLiteDatabase, id: number) {
+    for (const [dependent, column] of dependents) {
+      await db.runAsync(`DELETE FROM ${dependent} WHERE ${column} = ?`, [id]);
+    }
+    await db.runAsync(`DELETE FROM ${table} WHERE id = ?`, [id]);
+  }
+
+  async function findVersion({ uuid, id }: ServerRow) {
+    const db = await openDb();
+    // Earlier versions stored some rows without their uuid.
+    return db.getFirstAsync<RowVersion>(
+      `SELECT id, updated_at, sync_state FROM ${table}
+       WHERE uuid = ? OR (server_id = ? AND uuid IS NULL) ORDER BY uuid IS NULL LIMIT 1`,
+      [uuid, id],
+    );
+  }
+
+  return {
+    /** In whatever state the row is. */
+    async getById(id: number) {
+      return first(await openDb(), id);
+    },
+
+    async getByUuid(uuid: string) {
+      const db = await openDb();
+      return db.getFirstAsync<Row>(`SELECT * FROM ${table} WHERE uuid = ?`, [uuid]);
+    },
+
+    /** Which row here is that of the server. */
+    findVersion,
+
+    getPendingPush: () => inState("pending_push"),
+
+    getPendingDelete: () => inState("pending_delete"),
+
+    async getSyncedIds() {
+      const db = await openDb();
+      const rows = await db.getAllAsync<{ id: number }>(
+        `SELECT id FROM ${table} WHERE sync_state = 'synced'`,
+      );
+      return new Set(rows.map(({ id }) => id));
+    },
+
+    async findLocallySyncedMissingFromServer(serverUuids: string[]) {
+      const db = await openDb();
+      return db.getAllAsync<{ id: number; uuid: string }>(
+        `SELECT id, uuid FROM ${table} WHERE uuid IS NOT NULL AND sync_state IN ('synced', 'conflict')
+         AND uuid NOT IN (SELECT value FROM json_each(?))`,
+        [JSON.stringify(serverUuids)],
+      );
+    },
+
+    /** Stores what the user has made; it waits for the next push. */
+    async insertPending<Fields extends Columns>(values: Fields) {
+      const db = await openDb();
+      const now = new Date().toISOString();
+      const row = { ...values, created_at: now, updated_at: now, sync_state: "pending_push" };
+      const { lastInsertRowId: id } = await insertRow(db, table, row);
+      return { id, ...values };
+    },
+
+    /** Changes what is given, null included. Answers the row as it was, with the new values. */
+    async update(id: number, changes: Partial<Row>): Promise<Row> {
+      return change(async (db) => {
+        const row = await first(db, id);
+        if (!row) throw new Error(`${rowName} ${id} not found`);
+        if (row.sync_state === "pending_delete") {
+          throw new Error(`${rowName} ${id} is pending delete; cannot update`);
+        }
+        const given = Object.entries(changes).filter(
+          ([field, value]) => fields.includes(field) && value !== undefined,
+        );
+        const values: Columns = Object.fromEntries(given);
+        await write(db, table, id, { ...values, updated_at: laterThan(row), sync_state: "pending_push" });
+        return { ...row, ...values };
+      });
+    },
+
+    /** Marks the row for deletion on the server. One that never got there is gone at once. */
+    async softDelete(id: number) {
+      await change(async (db) => {
+        const row = await first<SyncedRow>(db, id, "server_id, updated_at");
+        if (!row) return;
+        if (row.server_id === null) return remove(db, id);
+        const now = laterThan(row);
+        await write(db, table, id, { deleted_at: now, updated_at: now, sync_state: "pending_delete" });
+      });
+    },
+
+    /** Takes the row away together with what belongs to it. */
+    async hardDelete(id: number) {
+      await change((db) => remove(db, id));
+    },
+
+    async markSynced(id: number, serverId: number, uuid: string) {
+      const now = new Date().toISOString();
+      const identity = { server_id: serverId, uuid };
+      await write(await openDb(), table, id, { ...identity, updated_at: now, sync_state: "synced" });
+    },
+
+    /**
+     * For a row that the user has changed while it was being sent: it learns who it is on the server and stays
+     * unsent. Its change came after the one that the server has just dated.
+     */
+    async markSentBefore(id: number, serverRow: ServerRow) {
+      await change(async (db) => {
+        const row = await first<SyncedRow>(db, id, "updated_at");
+        if (!row) return;
+        const changedAt = changedAtMs(row) > changedAtMs(serverRow) ? row.updated_at : laterThan(serverRow);
+        const identity = { server_id: serverRow.id, uuid: serverRow.uuid };
+        await write(db, table, id, { ...identity, updated_at: changedAt });
+      });
+    },
+
+    /** Takes back a deletion that the server has refused. The next pull brings all that the server has of the row. */
+    async restore(id: number) {
+      const row = { deleted_at: null, updated_at: new Date(0).toISOString(), sync_state: "synced" };
+      await write(await openDb(), table, id, row);
+    },
+
+    /**
+     * Stores the server's row whatever is here; who wins is the caller's decision. A row that says the same already is
+     * not written. Answers its local id.
+     */
+    async upsertFromServer(serverRow: FromServer): Promise<number> {
+      const { uuid, id: server_id, created, updated_at } = serverRow;
+      const now = new Date().toISOString();
+      const facts = { uuid, server_id, updated_at: updated_at || now, sync_state: "synced" };
+      const told = Object.entries(fromServer(serverRow)).filter(([, value]) => value !== undefined);
+      const row = { ...Object.fromEntries(told), ...facts };
+      return change(async (db) => {
+        const known = await findVersion(serverRow);
+        if (known) {
+          await write(db, table, known.id, { ...row, deleted_at: null });
+          return known.id;
+        }
+        const { lastInsertRowId } = await insertRow(db, table, { ...row, created_at: created || now });
+        return lastInsertRowId;
+      });
+    },
+  };
+}
+
+/** Writes only where something changes. */
+async function write(db: SQLiteDatabase, table: string, id: number, row: Columns) {
+  const columns = Object.keys(row);
+  const places = columns.map((_, index) => `?${index + 2}`).join(", ");
+  await db.runAsync(
+    `UPDATE ${table} SET (${columns.join(", ")}) = (${places})
+     WHERE id = ?1 AND (${columns.join(", ")}) IS NOT (${places})`,
+    [id, ...Object.values(row)],
+  );
+}
+
+/** Now, or right after the row's last change where the clock is behind: an older server row would win otherwise. */
+function laterThan(row: { updated_at?: string | null }) {
+  return new Date(Math.max(Date.now(), changedAtMs(row) + 1)).toISOString();
+}

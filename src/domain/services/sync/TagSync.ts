@@ -1,0 +1,71 @@
+import type { TagRepository, TagRow } from "../../repositories/TagRepository.ts";
+import { compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { isRefusal, refusalReason } from "../../utils/serviceErrors.ts";
+import type { SavrionClient } from "../client/SavrionClient.ts";
+import { entitySync, type SyncNeeds } from "./entitySync.ts";
+
+type Needs = SyncNeeds & { tags: TagRepository; client: SavrionClient };
+
+export type TagSync = ReturnType<typeof createTagSync>;
+
+/** Tags come from the server without their parents: those are as the user set them here, and are only sent. */
+export function createTagSync({ tags, client, ...needs }: Needs) {
+  return entitySync(needs, {
+    type: "tag",
+    logName: "TagSync",
+    rows: tags,
+    nameOf: ({ name }) => name,
+    getPage: client.getTags,
+    deleteOnServer: client.deleteTag,
+    updateOnServer: (serverId, { name, description }) => client.updateTag(serverId, { name, description }),
+    creation: { createOnServer, contentOf: ({ name, description = null }) => [name, description] },
+    tagLinks: {
+      links: {
+        getPendingTagPushes: tags.getPendingParentPushes,
+        getPendingTagDeletes: tags.getPendingParentDeletes,
+        markTagSynced: tags.markParentSynced,
+        hardDeleteTagPair: tags.hardDeleteParent,
+      },
+      addTags: client.addParentTags,
+      removeTag: client.removeParentTag,
+    },
+  });
+
+  /** Names are unique on the server, so one that was also made elsewhere means the same tag. */
+  async function createOnServer(tag: TagRow) {
+    try {
+      return await client.createTag(tag);
+    } catch (error) {
+      const existing = isDuplicate(error) && (await resolveByName(tag));
+      if (!existing) throw error;
+      return existing;
+    }
+  }
+
+  /** Null when the server has no tag of exactly this name. */
+  async function resolveByName({ id, name, description, updated_at }: TagRow) {
+    try {
+      const { items } = await client.getTags({ search: name, page: 1, limit: 50 });
+      const found = items.find((item) => item.name === name);
+      if (!found) return null;
+      // Nothing written is not a wish to clear what others have written.
+      const isOurs = description && compareByUpdatedAt({ updated_at }, found) === "local";
+      const existing = isOurs ? await client.updateTag(found.id, { description }) : found;
+
+      // Renamed meanwhile, it is another tag.
+      if ((await tags.getById(id))?.name !== name) return null;
+      const known = await tags.findVersion(existing);
+      if (known) await tags.replace(id, known.id);
+      return existing;
+    } catch (error) {
+      console.warn(`[TagSync] Auto-resolve search failed for "${name}": ${errorMessage(error)}`);
+      return null;
+    }
+  }
+}
+
+function isDuplicate(error: unknown) {
+  if (!isRefusal(error)) return false;
+  return error.status === 409 || (error.status === 400 && /already exists/i.test(refusalReason(error)));
+}

@@ -1,0 +1,18 @@
+import type { OpenDb } from "../../db/OpenDb.ts";
+import { EntitySyncMapRepository } from "../../repositories/EntitySyncMapRepository.ts";
+import { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
+import { createTagRepository } from "../../repositories/TagRepository.ts";
+import type { SavrionClient } from "../client/SavrionClient.ts";
+import type { Transaction } from "./pullList.ts";
+import { createTagSync } from "./TagSync.ts";
+
+type Needs = { openDb: OpenDb; transaction: Transaction; client: SavrionClient };
+
+/** The mirrors of what the groups' servers have, and what keeps them in step. */
+export function createSyncServices({ openDb, transaction, client }: Needs) {
+  const syncLog = new SyncLogRepository(openDb);
+  const syncMap = new EntitySyncMapRepository(openDb);
+  const tags = createTagRepository(openDb);
+  const core = { syncLog, syncMap, transaction };
+  return { syncLog, syncMap, tags, tagSync: createTagSync({ ...core, tags, client }) };
+}

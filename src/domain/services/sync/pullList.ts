@@ -1,0 +1,97 @@
+import {
+  REAP_DEFERRED,
+  type SyncLogEntry,
+  type SyncLogRepository,
+} from "../../repositories/SyncLogRepository.ts";
+import type { ServerRow, SyncedRow } from "../../repositories/syncedRows.ts";
+import { shouldDeferMassDeletion } from "../../utils/shouldDeferMassDeletion.ts";
+import { logRun } from "./logRun.ts";
+import { type ListPage, PAGE_SIZE, type PageRequest, type ReadList, readList } from "./readList.ts";
+
+export type Outcome = "new" | "updated" | "skipped";
+
+/** Keeps all that the task writes to the group's database. It may wait for repositories only, never for the server. */
+export type Transaction = <Result>(task: () => Promise<Result>) => Promise<Result>;
+
+/** What the removal of rows needs to know and do. */
+export type ListedRows = {
+  getSyncedIds: () => Promise<Set<number>>;
+  findLocallySyncedMissingFromServer: (uuids: string[], ids: number[]) => Promise<{ id: number }[]>;
+  hardDelete: (id: number) => Promise<void>;
+};
+
+type Pull<Item> = {
+  syncLog: SyncLogRepository;
+  transaction: Transaction;
+  entity: SyncLogEntry["entity"];
+  logName: string;
+  pageSize?: number;
+  getPage: (request: PageRequest) => Promise<ListPage<Item>>;
+  /** Brings one row of the list into the database, as a part of a transaction. */
+  store: (item: Item) => Promise<Outcome>;
+  rows: ListedRows & { getById: (id: number) => Promise<SyncedRow | null> };
+};
+
+/** Brings a whole list of the server into the database and takes away what is no longer on it. */
+export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
+  const { syncLog, transaction, entity, logName, pageSize, getPage, store, rows } = pull;
+
+  return logRun(syncLog, { entity, direction: "pull", logName }, async (report) => {
+    const outcomes = { new: 0, updated: 0, skipped: 0 };
+    const takeNote = (stored: Outcome[]) => {
+      for (const outcome of stored) outcomes[outcome] += 1;
+      report.count += stored.length;
+    };
+    // Whatever becomes synced from now on may be newer than the page on which it would stand.
+    const syncedBefore = await rows.getSyncedIds();
+    const list = await readList(getPage, (items) => storePage(items, takeNote), { limit: pageSize });
+    console.log(
+      `[${logName}] pull: ${report.count} items (new=${outcomes.new}, upd=${outcomes.updated}, skip=${outcomes.skipped})`,
+    );
+    const missing = await findMissing(list, syncedBefore);
+    if (missing.length) report.error = await doubtsAbout(list, missing.length);
+    if (!report.error) await remove(missing);
+    return { pulled: report.count, seen: list.uuids.size, missing: missing.length };
+  });
+
+  async function storePage(items: Item[], takeNote: (stored: Outcome[]) => void) {
+    try {
+      const stored = await transaction(async () => {
+        const outcomes: Outcome[] = [];
+        for (const item of items) outcomes.push(await store(item));
+        return outcomes;
+      });
+      takeNote(stored);
+    } catch {
+      // One row has undone the page. On their own those before it stay, and it fails once more.
+      for (const item of items) takeNote([await transaction(() => store(item))]);
+    }
+  }
+
+  async function findMissing({ uuids, ids }: ReadList, syncedBefore: Set<number>) {
+    const unlisted = await rows.findLocallySyncedMissingFromServer([...uuids], [...ids]);
+    const syncedNow = await rows.getSyncedIds();
+    return unlisted.filter(({ id }) => syncedBefore.has(id) && syncedNow.has(id));
+  }
+
+  /** The note about a list that is no reason to delete anything, null for a good one. */
+  async function doubtsAbout({ uuids, hasShifted }: ReadList, missingCount: number) {
+    const previousCleanCount = await syncLog.getLastCleanPullCount(entity);
+    const seenCount = uuids.size;
+    if (!hasShifted && !shouldDeferMassDeletion({ seenCount, missingCount, previousCleanCount })) return null;
+    const note = `${REAP_DEFERRED}: ${missingCount} из ${seenCount + missingCount} (прошлый чистый pull: ${previousCleanCount})`;
+    console.warn(`[${logName}] ${note}`);
+    return note;
+  }
+
+  async function remove(missing: { id: number }[]) {
+    for (let start = 0; start < missing.length; start += PAGE_SIZE) {
+      await transaction(async () => {
+        for (const { id } of missing.slice(start, start + PAGE_SIZE)) {
+          const row = await rows.getById(id);
+          if (row?.sync_state === "synced") await rows.hardDelete(id);
+        }
+      });
+    }
+  }
+}

@@ -1,0 +1,119 @@
+import type { ServerRow, SyncedRow } from "../../repositories/syncedRows.ts";
+import { isMissing, isRefusal, refusalReason, ServerError } from "../../utils/serviceErrors.ts";
+import type { SyncedEntity, SyncNeeds } from "./entitySync.ts";
+import { logRun } from "./logRun.ts";
+import { pushTagLinks } from "./pushTagLinks.ts";
+import type { SentRow } from "./storeServerRows.ts";
+
+/** What the server refused to take. It is sent again with every push. */
+export type Rejection = { name: string; reason: string };
+
+type Tools<Row, FromServer> = {
+  digestOf: (row: Row) => string;
+  storeAnswer: (sent: SentRow, answer: FromServer) => Promise<void>;
+};
+
+/**
+ * Sends what the user has done: deletions, changes, new rows and their tags. One refused row doesn't hold up the others;
+ * any other failure ends the push, and the rest waits for the next.
+ */
+export async function pushRows<Row extends SyncedRow, FromServer extends ServerRow>(
+  { syncLog, syncMap, transaction }: SyncNeeds,
+  entity: SyncedEntity<Row, FromServer>,
+  { digestOf, storeAnswer }: Tools<Row, FromServer>,
+) {
+  const { type, logName, rows } = entity;
+  const rejections = new Map<number, Rejection>();
+  const counts = { deleted: 0, updated: 0, created: 0 };
+  let hasRestored = false;
+
+  return logRun(syncLog, { entity: type, direction: "push", logName }, async (report) => {
+    await pushDeletes();
+    await pushUpdates();
+    await pushCreates();
+    // What the user deleted while it was being sent.
+    await pushDeletes();
+    report.count = counts.deleted + counts.updated + counts.created;
+    await syncMap.cleanupOrphans(type);
+    await pushTagLinks({ type, syncMap, calls: entity.tagLinks, reject });
+
+    const rejected = [...rejections.values()];
+    if (rejected.length) {
+      report.status = "partial";
+      report.error = `Rejected: ${rejected.map(({ name }) => `"${name}"`).join(", ")}`;
+    }
+    console.log(
+      `[${logName}] push: del=${counts.deleted} upd=${counts.updated} new=${counts.created} rej=${rejected.length}`,
+    );
+    return { pushed: report.count, rejected, hasRestored };
+  });
+
+  async function pushDeletes() {
+    for (const row of await rows.getPendingDelete()) {
+      try {
+        if (row.server_id !== null) await entity.deleteOnServer(row.server_id, row);
+      } catch (error) {
+        if (!isMissing(error)) {
+          await reject(row.id, error);
+          await rows.restore(row.id);
+          hasRestored = true;
+          continue;
+        }
+      }
+      await rows.hardDelete(row.id);
+      counts.deleted += 1;
+    }
+  }
+
+  async function pushUpdates() {
+    for await (const row of unsentRows()) {
+      if (row.server_id === null) continue;
+      try {
+        const answer = confirmed(await entity.updateOnServer(row.server_id, row));
+        await transaction(() => storeAnswer(row, answer));
+        counts.updated += 1;
+      } catch (error) {
+        if (isMissing(error)) await rows.hardDelete(row.id);
+        else await reject(row.id, error);
+      }
+    }
+  }
+
+  async function pushCreates() {
+    if (!entity.creation) return;
+    for await (const row of unsentRows()) {
+      if (row.server_id !== null) continue;
+      await syncMap.noteCreate(type, { id: row.id, updated_at: row.updated_at, digest: digestOf(row) });
+      try {
+        const answer = confirmed(await entity.creation.createOnServer(row));
+        await transaction(() => storeAnswer(row, answer));
+        counts.created += 1;
+      } catch (error) {
+        await reject(row.id, error);
+      }
+      await syncMap.forgetCreate(type);
+    }
+  }
+
+  /** Each row as it is when its turn comes: the user goes on working. */
+  async function* unsentRows() {
+    for (const { id } of await rows.getPendingPush()) {
+      const row = await rows.getById(id);
+      if (row?.sync_state === "pending_push") yield row;
+    }
+  }
+
+  /** Takes note of a refusal, and throws any other failure. */
+  async function reject(id: number, error: unknown) {
+    if (!isRefusal(error)) throw error;
+    const row = await rows.getById(id);
+    if (row) rejections.set(id, { name: entity.nameOf(row), reason: refusalReason(error) });
+    console.warn(`[${logName}] refused:`, error.message);
+  }
+}
+
+/** A server that took the row names it. */
+function confirmed<FromServer extends ServerRow>(answer: FromServer) {
+  if (answer?.id && answer.uuid) return answer;
+  throw new ServerError("Сервер не подтвердил изменение — попробуйте ещё раз через минуту");
+}

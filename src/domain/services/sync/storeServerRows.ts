@@ -1,0 +1,59 @@
+import type { EntitySyncMapRepository, MappedType } from "../../repositories/EntitySyncMapRepository.ts";
+import type { RowVersion, ServerRow, SyncedRow, SyncedRows } from "../../repositories/syncedRows.ts";
+import { compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
+import type { Outcome } from "./pullList.ts";
+
+export type SentRow = Pick<RowVersion, "id" | "updated_at">;
+
+type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
+  type: MappedType;
+  syncMap: EntitySyncMapRepository;
+  rows: Pick<
+    SyncedRows<Row, FromServer>,
+    "getById" | "findVersion" | "upsertFromServer" | "markSynced" | "markSentBefore" | "softDelete"
+  >;
+  takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
+};
+
+/** Decides what a row of the server changes here. Both functions work as parts of a transaction. */
+export function storeServerRows<Row extends SyncedRow, FromServer extends ServerRow>(
+  needs: Needs<Row, FromServer>,
+) {
+  const { type, syncMap, rows, takeServerFields } = needs;
+
+  /** For a row that the server lists: the side that changed it last wins. */
+  async function storeListed(serverRow: FromServer): Promise<Outcome> {
+    const version = await rows.findVersion(serverRow);
+    if (version && compareByUpdatedAt(version, serverRow) === "local") {
+      await takeServerFields?.(version.id, serverRow);
+      return "skipped";
+    }
+    await store(serverRow);
+    return version ? "updated" : "new";
+  }
+
+  /** For what the server answers to a create or an update. What the user did meanwhile stays, and goes out next time. */
+  async function storeAnswer(sent: SentRow, serverRow: FromServer) {
+    const row = await rows.getById(sent.id);
+    if (!row && !(await rows.findVersion(serverRow))) {
+      // Deleted here while its create was under way.
+      await rows.softDelete(await store(serverRow));
+    } else if (!row || row.sync_state === "synced") {
+      await storeListed(serverRow);
+    } else if (row.sync_state === "pending_push" && row.updated_at === sent.updated_at) {
+      await rows.markSynced(row.id, serverRow.id, serverRow.uuid);
+      await store(serverRow);
+    } else {
+      await rows.markSentBefore(row.id, serverRow);
+      await syncMap.setMapping(type, row.id, serverRow.id, serverRow.uuid);
+    }
+  }
+
+  async function store(serverRow: FromServer) {
+    const id = await rows.upsertFromServer(serverRow);
+    await syncMap.setMapping(type, id, serverRow.id, serverRow.uuid);
+    return id;
+  }
+
+  return { storeListed, storeAnswer };
+}

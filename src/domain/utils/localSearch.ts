@@ -1,0 +1,22 @@
+/**
+ * The rows in whose fields the text stands, in any letter case: the database folds only Latin letters. An empty text
+ * finds nothing.
+ */
+export function localSearch<Row>(
+  rows: readonly Row[],
+  query: string | null | undefined,
+  fields: readonly (keyof Row)[],
+  limit = 50,
+): Row[] {
+  const wanted = String(query ?? "")
+    .trim()
+    .toLowerCase();
+  const found: Row[] = [];
+  if (!wanted) return found;
+  for (const row of rows) {
+    if (found.length >= limit) break;
+    const texts = fields.map((field) => row[field]).filter((value) => typeof value === "string");
+    if (texts.some((text) => text.toLowerCase().includes(wanted))) found.push(row);
+  }
+  return found;
+}

@@ -1,0 +1,18 @@
+import { createSyncServices } from "../src/domain/services/sync/createSyncServices.ts";
+import { inGroup } from "./connectClient.ts";
+import { openTestGroupDb } from "./openTestGroupDb.ts";
+import { startClient } from "./startClient.ts";
+
+/** What is synced of the sales group, its database in memory, and the group as a service of its own has it. */
+export async function startSync() {
+  const { service, savrionClient, logged } = await startClient();
+  const group = service.groups.get("sales");
+  if (!group) throw new Error("The sample groups have changed");
+  const db = await openTestGroupDb();
+  const { tagSync, ...services } = createSyncServices({
+    openDb: async () => db,
+    transaction: (task) => db.withTransactionAsync(task),
+    client: savrionClient,
+  });
+  return { ...services, tagSync: inGroup("sales", tagSync), db, group, service, logged };
+}
