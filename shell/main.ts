@@ -89,7 +89,7 @@ async function openApplication() {
   const dispatch = connectDomain(shell, windows);
   installTabChannels(shell, windows);
   installBadgeChannel(shell);
-  installFilePicker(shell, windows);
+  installFilePicker(shell);
 
   // From here on people write in the windows: a fault somewhere must not take them all down.
   process.on("uncaughtException", (error) => {

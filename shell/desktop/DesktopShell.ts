@@ -53,10 +53,6 @@ export type DesktopShell = {
   /** Shows a box with one button and returns when it is closed; works before the shell is ready. */
   showBlockingMessageBox(box: MessageBox): void;
   showMessageBox(box: MessageBox & { button: string }): Promise<void>;
-  showOpenFileDialog(
-    parent: DesktopWindow | null,
-    options: OpenFileOptions,
-  ): Promise<{ cancelled: boolean; paths: string[] }>;
 
   /** Hands an http or https address to the system's browser; rejects when the system refuses. */
   openExternal(url: string): Promise<void>;
@@ -194,6 +190,8 @@ export type AppPage = {
   setZoom(factor: number): void;
   /** Opens a menu at the pointer. */
   popUpMenu(items: MenuItem[]): void;
+  /** The window waits until the user has chosen; no path means that he chose none. */
+  openFileDialog(options: OpenFileOptions): Promise<string[]>;
 
   on<Name extends keyof AppPageEvents>(
     name: Name,

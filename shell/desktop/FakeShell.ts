@@ -36,7 +36,6 @@ export class FakeShell implements DesktopShell {
 
   /** What the next requests will find. */
   isLockFree = true;
-  openFileAnswer: { cancelled: boolean; paths: string[] } | Error = { cancelled: true, paths: [] };
   openExternalError: Error | null = null;
   cursor: Point = { x: 0, y: 0 };
   clipboardText = "";
@@ -45,7 +44,6 @@ export class FakeShell implements DesktopShell {
   readonly switches: Record<string, string> = {};
   readonly urlSchemes: Record<string, { executable: string; args: string[] }> = {};
   readonly messageBoxes: (MessageBox & { button?: string })[] = [];
-  readonly openFileRequests: { parent: DesktopWindow | null; options: OpenFileOptions }[] = [];
   readonly openedUrls: string[] = [];
   readonly shortcutFiles: Record<string, { target: string; description: string }> = {};
   applicationMenu: MenuItem[] = [];
@@ -185,12 +183,6 @@ export class FakeShell implements DesktopShell {
     this.messageBoxes.push(box);
   }
 
-  async showOpenFileDialog(parent: DesktopWindow | null, options: OpenFileOptions) {
-    this.openFileRequests.push({ parent, options });
-    if (this.openFileAnswer instanceof Error) throw this.openFileAnswer;
-    return this.openFileAnswer;
-  }
-
   async openExternal(url: string) {
     if (this.openExternalError) throw this.openExternalError;
     this.openedUrls.push(url);
@@ -320,10 +312,14 @@ export class FakeAppPage implements AppPage {
   readonly id: number;
   readonly #events = new Events<AppPageEvents>();
 
+  /** What its user will choose. */
+  chosenFiles: string[] | Error = [];
+
   /** What the application asked for. */
   readonly loads: { fragment: string; developmentAddress?: string }[] = [];
   readonly sent: { channel: string; payload: unknown }[] = [];
   readonly menus: MenuItem[][] = [];
+  readonly fileDialogs: OpenFileOptions[] = [];
   reloads = 0;
   zoom = 1;
 
@@ -364,6 +360,12 @@ export class FakeAppPage implements AppPage {
 
   popUpMenu(items: MenuItem[]) {
     this.menus.push(items);
+  }
+
+  async openFileDialog(options: OpenFileOptions) {
+    this.fileDialogs.push(options);
+    if (this.chosenFiles instanceof Error) throw this.chosenFiles;
+    return this.chosenFiles;
   }
 }
 

@@ -1,4 +1,5 @@
 import { type BrowserTab, navigate } from "./BrowserTab.ts";
+import { showBrowserFileDialog } from "./browserFileDialog.ts";
 import type { EventChannel } from "./channelNames.ts";
 import type {
   AppPage,
@@ -12,13 +13,13 @@ import type {
 import type { DevToolsSession, EventParams } from "./DevToolsPipe.ts";
 import { Events } from "./Events.ts";
 import { type DescribedMenu, menuEntries } from "./menuEntries.ts";
-import { openFileDialog } from "./openFileDialog.ts";
 import type { PageColor } from "./PageColor.ts";
 import { type Answer, PageLink } from "./PageLink.ts";
 import type { PageMessage, PageNotice } from "./page/messages.ts";
 import { PAGE_ORIGIN, type PageFiles } from "./pageFiles.ts";
 import { PAGE_BINDING, pageScripts, SHELL_WORLD } from "./pageScripts.ts";
 import type { ShellWindow } from "./ShellWindow.ts";
+import { showSystemFileDialog } from "./systemFileDialog.ts";
 
 /** What every page of the application needs of the desktop shell around it. */
 export type PageServices = {
@@ -63,6 +64,7 @@ export class ShellAppPage implements AppPage {
   #ownAddress = "";
   #zoom = 1;
   #contextMenu: DescribedMenu = menuEntries([]);
+  #cancelCover = () => {};
 
   constructor({ id, window, opening, services }: Options) {
     this.id = id;
@@ -105,8 +107,17 @@ export class ShellAppPage implements AppPage {
   }
 
   async openFileDialog(options: OpenFileOptions) {
-    const { session } = await this.#linked;
-    return openFileDialog(session, options);
+    const { session, link, closed } = await this.#linked;
+    const stop = new AbortController();
+    this.#cancelCover = () => stop.abort();
+    closed.then(this.#cancelCover);
+    const onOpen = () => link.tell("cover", `Выберите файлы в окне «${options.title}»`);
+    try {
+      const paths = await showSystemFileDialog(options, { signal: stop.signal, onOpen });
+      return paths ?? (await showBrowserFileDialog(session, options));
+    } finally {
+      link.tell("cover", null);
+    }
   }
 
   #link(tab: BrowserTab): LinkedTab {
@@ -174,6 +185,9 @@ export class ShellAppPage implements AppPage {
         break;
       case "menu-item":
         this.#runMenuItem(notice.menu, notice.id, session);
+        break;
+      case "cover-cancelled":
+        this.#cancelCover();
         break;
     }
   }

@@ -207,11 +207,6 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     },
     showBlockingMessageBox: (box) => showBlockingMessageBox({ ...box, button: "OK" }),
     showMessageBox: (box) => showMessageBox(appBrowser, box),
-    async showOpenFileDialog(parent, dialogOptions) {
-      const window = windows.appWindows.find((other) => other === parent) ?? windows.appWindows[0];
-      if (!window) throw new Error("No window is open for the dialog");
-      return window.page.openFileDialog(dialogOptions);
-    },
 
     openExternal,
     cursorPosition: () => pointer,

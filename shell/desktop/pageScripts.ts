@@ -1,5 +1,6 @@
 import { afterPage } from "./page/afterPage.ts";
 import { installBridge } from "./page/installBridge.ts";
+import { makeCover } from "./page/makeCover.ts";
 import { makeMenus } from "./page/menus.ts";
 import { watchPage } from "./page/watchPage.ts";
 import { watchWindow } from "./page/watchWindow.ts";
@@ -35,7 +36,9 @@ export function pageScripts(origin: string, bridgeScript: string) {
   return [
     { source: whenOwnPage(`(${installBridge})(${makeWire}, ${bridgeScript}, ${PORT_EVENT})`) },
     {
-      source: whenOwnPage(`(${watchPage})(${PAGE_BINDING}, ${afterPage}, ${makeMenus}, ${PORT_EVENT})`),
+      source: whenOwnPage(
+        `(${watchPage})(${PAGE_BINDING}, ${afterPage}, ${makeMenus}, ${makeCover}, ${PORT_EVENT})`,
+      ),
       worldName: SHELL_WORLD,
     },
   ];

@@ -3,13 +3,13 @@ import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { setDiagLogFolder } from "../../src/domain/services/diagFileLog.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
-import { FakeShell } from "../desktop/FakeShell.ts";
-import { WindowRegistry } from "../windows/WindowRegistry.ts";
+import { type FakeAppPage, FakeShell } from "../desktop/FakeShell.ts";
 import { installFilePicker } from "./filePicker.ts";
 
 let shell: FakeShell;
+let page: FakeAppPage;
 let chosen: string;
-const pick = () => shell.invoke("dialog:open-files", undefined, shell.windows()[0]?.page.id ?? 0);
+const pick = () => shell.invoke("dialog:open-files", undefined, page.id);
 const logged = () =>
   readFileSync(join(shell.folder("userData"), "korvan-main.log"), "utf8")
     .split("\n")
@@ -19,24 +19,25 @@ beforeEach(() => {
   shell = new FakeShell({ folder: temporaryFolder() });
   chosen = join(shell.folder("downloads"), "a.pdf");
   setDiagLogFolder(shell.folder("userData"));
-  installFilePicker(shell, new WindowRegistry());
-  // A pop-out that outlived the main window.
-  shell.createWindow({ width: 1, height: 1, title: "" });
+  installFilePicker(shell);
+  const size = { width: 1, height: 1, title: "" };
+  shell.createWindow(size);
+  // A pop-out asks, and its own window waits for the answer.
+  page = shell.createWindow(size).page;
 });
 
 test("the dialog opens where the last pick was, as long as that folder is there", async () => {
-  shell.openFileAnswer = { cancelled: false, paths: [chosen, "/b.pdf"] };
+  page.chosenFiles = [chosen, "/b.pdf"];
   expect(await pick()).toEqual([{ path: chosen }, { path: "/b.pdf" }]);
   await pick();
   mkdirSync(shell.folder("downloads"));
   await pick();
 
-  expect(shell.openFileRequests.map(({ options }) => options.folder)).toEqual([
+  expect(page.fileDialogs.map(({ folder }) => folder)).toEqual([
     undefined,
     undefined,
     shell.folder("downloads"),
   ]);
-  expect(shell.openFileRequests[0]?.parent).toBe(shell.windows()[0]);
   expect(logged().slice(0, 4)).toEqual([
     "open defaultPath=(нет)",
     `ok 2 файл(ов): ${chosen}, /b.pdf`,
@@ -46,10 +47,10 @@ test("the dialog opens where the last pick was, as long as that folder is there"
 });
 
 test.each([
-  { answer: { cancelled: true, paths: [] }, line: "canceled (окно закрыто без выбора)" },
-  { answer: new Error("no portal"), line: "FAILED: no portal" },
-])("no files: $line", async ({ answer, line }) => {
-  shell.openFileAnswer = answer;
+  { chosenFiles: [], line: "canceled (окно закрыто без выбора)" },
+  { chosenFiles: new Error("no portal"), line: "FAILED: no portal" },
+])("no files: $line", async ({ chosenFiles, line }) => {
+  page.chosenFiles = chosenFiles;
   expect(await pick()).toEqual([]);
   expect(logged()[1]).toBe(line);
 });

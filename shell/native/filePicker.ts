@@ -6,7 +6,6 @@ import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
 import { CHANNELS } from "../bridge/channels.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import { readStateFile, writeStateFile } from "../startup/stateFile.ts";
-import type { WindowRegistry } from "../windows/WindowRegistry.ts";
 
 const FILTERS = [
   {
@@ -24,20 +23,21 @@ const FOLDER_CHECK_MS = 2000;
 const log = (text: string) => diagFileLog("pick", text);
 
 /** Lets pages ask the user for files. Every failure answers an empty list, and the log says why. */
-export function installFilePicker(shell: DesktopShell, windows: WindowRegistry) {
+export function installFilePicker(shell: DesktopShell) {
   const stateFile = join(shell.folder("userData"), "picker-state.json");
 
   async function pick(pageId: number) {
     const folder = await safePickDefaultPath(readStateFile(stateFile)?.lastDir);
     log(`open defaultPath=${folder ?? "(нет)"}`);
-    const asking = shell.windows().find((window) => window.page.id === pageId);
-    const { cancelled, paths } = await shell.showOpenFileDialog(windows.mainWindow ?? asking ?? null, {
+    // Over the window that asked, since the main one may be minimised.
+    const asking = shell.windows().find(({ page }) => page.id === pageId);
+    const paths = await asking?.page.openFileDialog({
       title: "Загрузить документы",
       folder,
       filters: FILTERS,
     });
-    const [first] = paths;
-    if (cancelled || first === undefined) {
+    const first = paths?.[0];
+    if (!paths || first === undefined) {
       log("canceled (окно закрыто без выбора)");
       return [];
     }

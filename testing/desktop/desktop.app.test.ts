@@ -128,6 +128,28 @@ test("a message box closes on Enter and gives the focus back", async () => {
   await expect.poll(activeWindow, POLL).toBe("Проба");
 });
 
+test("a window waits while its user chooses files in another, and can call that off", async () => {
+  const text = app.mainPage.locator("textarea");
+  await text.focus();
+  await app.main(async ({ window }) => {
+    const { chmodSync, mkdtempSync, writeFileSync } = process.getBuiltinModule("node:fs");
+    const folder = mkdtempSync(`${process.env.HOME}/bin-`);
+    writeFileSync(`${folder}/zenity`, "#!/bin/sh\nsleep 100");
+    chmodSync(`${folder}/zenity`, 0o755);
+    process.env.PATH = `${folder}:${process.env.PATH}`;
+    const files = window.page.openFileDialog({ title: "Файлы", filters: [] });
+    files.then((paths) => console.log(`files ${paths.length}`));
+  });
+  await expect
+    .poll(() => {
+      press("Escape");
+      return app.output();
+    }, POLL)
+    .toContain("files 0");
+  press("x");
+  await expect.poll(() => text.inputValue(), POLL).toBe("xПервый второй");
+});
+
 test("a window comes where it is asked to, also after one that was closed maximised", async () => {
   hand("getactivewindow", "windowsize", "400", "300");
   await expect

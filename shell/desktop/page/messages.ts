@@ -39,7 +39,8 @@ export type PageNotice =
   | { kind: "pointer"; x: number; y: number }
   | { kind: "window-requested"; url: string }
   | { kind: "context-menu"; target: ContextMenuTarget }
-  | { kind: "menu-item"; menu: MenuName; id: number };
+  | { kind: "menu-item"; menu: MenuName; id: number }
+  | { kind: "cover-cancelled" };
 
 export type MenuName = "bar" | "context";
 

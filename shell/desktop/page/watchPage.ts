@@ -1,4 +1,5 @@
 import type { afterPage } from "./afterPage.ts";
+import type { makeCover } from "./makeCover.ts";
 import type { makeMenus } from "./menus.ts";
 import type { MenuEntry, PageNotice } from "./messages.ts";
 
@@ -7,6 +8,7 @@ export type ShellWorld = {
   receive: (text: string) => void;
   setMenuBar: (menus: (MenuEntry | null)[]) => void;
   showMenu: (entries: (MenuEntry | null)[]) => void;
+  cover: (message: string | null) => void;
 };
 
 /**
@@ -17,6 +19,7 @@ export function watchPage(
   postText: (text: string) => void,
   whenLast: typeof afterPage,
   menuMaker: typeof makeMenus,
+  coverMaker: typeof makeCover,
   portEvent: string,
 ) {
   const post = (notice: PageNotice) => postText(JSON.stringify(notice));
@@ -31,6 +34,7 @@ export function watchPage(
     receive: (text) => port1.postMessage(text),
     setMenuBar: menus.setBar,
     showMenu: (entries) => menus.showAt(entries, pointer),
+    cover: coverMaker(() => post({ kind: "cover-cancelled" })),
   };
   Object.assign(globalThis, world);
 

@@ -21,7 +21,7 @@ export function watchWindow(
   const TEXT_KEYS = /^(Key[VZ]|Arrow\w+|Home|End|Page\w+|Backspace|Enter|NumpadEnter)$/;
   const UNSHIFTED_TEXT_KEYS = /^(Key[ABCIXY]|Delete|Insert|Space)$/;
 
-  whenLast("keydown", (event) => {
+  const keepFromBrowser = (event: KeyboardEvent) => {
     const isTyped = event.getModifierState("AltGraph") || event.isComposing;
     const opensTaskManager = event.shiftKey && event.key === "Escape";
     const isCombination =
@@ -31,7 +31,17 @@ export function watchWindow(
       (TEXT_KEYS.test(event.code) || (!event.shiftKey && UNSHIFTED_TEXT_KEYS.test(event.code)));
     const closesWindow = event.altKey && event.key === "F4";
     if (isCombination && !isTyped && !isTextKey && !closesWindow) event.preventDefault();
-  });
+  };
+  whenLast("keydown", keepFromBrowser);
+  // Menus and covers let no event pass on to the page, and so to the end of its way.
+  addEventListener(
+    "keydown",
+    (event) => {
+      if (event.target instanceof Element && event.target.localName.startsWith("korvan-"))
+        keepFromBrowser(event);
+    },
+    { capture: true },
+  );
   whenLast("contextmenu", (event) => event.preventDefault());
 
   // The browser would show a dropped file in place of the page.

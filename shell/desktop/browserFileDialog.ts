@@ -2,10 +2,10 @@ import type { OpenFileOptions } from "./DesktopShell.ts";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 
 /**
- * The system's dialog, modal to the window of the page. The browser opens it in the folder of the last choice, also
- * after a restart, and gives it its own title.
+ * The dialog that the browser has for its pages, modal to the window. It opens in the folder of the last choice, also
+ * after a restart, with a title of its own, and takes the Enter key and a double click for a cancellation.
  */
-export async function openFileDialog(session: DevToolsSession, { filters }: OpenFileOptions) {
+export async function showBrowserFileDialog(session: DevToolsSession, { filters }: OpenFileOptions) {
   const extensions = filters[0]?.extensions.filter((extension) => extension !== "*") ?? [];
   const accept = extensions.map((extension) => `.${extension}`).join();
   const { result, exceptionDetails } = await session.call("Runtime.evaluate", {
@@ -33,5 +33,5 @@ export async function openFileDialog(session: DevToolsSession, { filters }: Open
     }),
   );
   session.post("Runtime.releaseObject", { objectId });
-  return { cancelled: paths.length === 0, paths };
+  return paths;
 }
