@@ -52,7 +52,7 @@ test("a new password is checked before it is sent", async () => {
   expect(running.service.log).toHaveLength(before);
 
   await type("Подтвердите новый пароль", "12345678");
-  await passwordForm().getByText("Current password is incorrect").waitFor();
+  await passwordForm().getByText("Текущий пароль неверен").waitFor();
   await type("Текущий пароль", SAMPLE_PASSWORD);
   await passwordForm().getByText("Пароль успешно изменён!").waitFor();
   expect(running.group.passwords.get(1)).toBe("12345678");

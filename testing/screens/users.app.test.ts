@@ -12,6 +12,7 @@ beforeAll(async () => {
 afterAll(() => running.stop());
 
 beforeEach(async () => {
+  running.service.switches.length = 0;
   await page.reload();
   await button("Пользователи").click();
   await button(/Дмитрий Соколов/).waitFor();
@@ -42,12 +43,27 @@ test("changes of a user take effect at once, and one's own row is not for them",
   expect(theUser("Мария Орлова").is_active).toBe(false);
 });
 
+test("a list that could not be read is read again on demand", async () => {
+  running.service.switches.push({ match: "/api/users?", times: 9, status: 503 });
+  await button("Обновить список").click();
+  await page.getByRole("alert").waitFor();
+  // What was read before stays on view.
+  await button(/Дмитрий Соколов/).waitFor();
+  await page.reload();
+  await button("Пользователи").click();
+  await page.getByRole("alert").waitFor();
+  expect(await page.getByText("Загрузка…").count()).toBe(0);
+  running.service.switches.length = 0;
+  await button("Попробовать ещё раз").click();
+  await button(/Дмитрий Соколов/).waitFor();
+});
+
 test("a refused role is not shown as given", async () => {
   running.service.switches.push({ match: "/role", times: 1, status: 403, body: '{"detail":"Only owners"}' });
   await button(/Алексей Попов/).click();
   const role = page.getByLabel("Роль в группе");
   await role.selectOption("Руководитель");
-  await page.getByRole("alert").getByText("Only owners").waitFor();
+  await page.getByRole("alert").getByText("Недостаточно прав для этого действия").waitFor();
   expect(await role.locator("option:checked").textContent()).toBe("Редактор");
 
   await role.selectOption("Руководитель");
