@@ -17,8 +17,8 @@ export type PartOfList<Row> = {
 
 /**
  * What a list command answers when it is asked for a part. `ids` are those of the whole list in its order; only the
- * rows of the part are read. The ids should come from a query that an index answers by itself: to pass over 50,000
- * whole rows takes a third of a second, in which no window gets an answer.
+ * rows of the part are read. The ids should come from a query that indexes answer by themselves, with what is left out
+ * as `id NOT IN (SELECT id …)`: to look into 50,000 rows takes a third of a second, in which no window gets an answer.
  */
 export async function readPart<Row>(
   { offset, limit, withIds }: ListPart,

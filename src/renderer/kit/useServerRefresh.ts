@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useContext, useEffect, useRef, useState } from "react";
 import type { ChatEvents } from "../../domain/utils/bridgeEvents.ts";
 import { onChatEvent } from "../lib/desktopBridge.ts";
 import { useTimedState } from "./hooks/useTimedState.ts";
+import { TabShown } from "./TabShown.ts";
 
 /** Tells that a refresh in the background has ended. */
 type ListEvent = Extract<keyof ChatEvents, `${string}-updated`>;
@@ -28,7 +29,15 @@ export function useServerRefresh(
     },
     [askServer, setIsRefreshing],
   );
-  useEffect(() => refresh(), [refresh]);
+
+  const isShown = useContext(TabShown);
+  const lastBegun = useRef<typeof refresh>(null);
+  useEffect(() => {
+    // A tab in the background waits with it until somebody looks.
+    if (!isShown || lastBegun.current === refresh) return;
+    lastBegun.current = refresh;
+    refresh();
+  }, [isShown, refresh]);
 
   useEffect(
     () =>

@@ -16,7 +16,7 @@ type Props<Row> = {
   rowHeight: number | ((row: Row | undefined, isCompact: boolean) => number);
   /** What the row says. All of it is one button. */
   children: (row: Row) => ReactNode;
-  /** The properties of that button. */
+  /** The properties of that button; it has `aria-disabled` where there is nothing to open. */
   opener: (row: Row) => ComponentProps<"button">;
   /** What stands at the end of the row and has controls of its own. */
   end?: (row: Row) => ReactNode;

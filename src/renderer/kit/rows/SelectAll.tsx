@@ -3,13 +3,18 @@ import { Checkbox } from "../controls/Checkbox.tsx";
 import type { Selected } from "./useSelection.ts";
 
 /** Leads the head of a list. What can be done with the selected rows takes the place of its words. */
-export function SelectAll({ selected, areAll, toggleAll, children }: Selected & { children: ReactNode }) {
+export function SelectAll({
+  selected,
+  areAllSelected,
+  toggleAll,
+  children,
+}: Selected & { children: ReactNode }) {
   const { size } = selected;
   return (
     <>
       <Checkbox
-        checked={areAll}
-        partial={size > 0 && !areAll}
+        checked={areAllSelected}
+        partial={size > 0 && !areAllSelected}
         label={size > 0 ? "Выбрать все" : undefined}
         onChange={toggleAll}
       >

@@ -1,4 +1,10 @@
-import { type ChangeEvent, type FocusEvent, type KeyboardEvent, type MouseEvent, useRef } from "react";
+import {
+  type ChangeEvent,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent as ReactMouseEvent,
+  useRef,
+} from "react";
 import { findRow, type RowKey, type RowPlace } from "./findRow.ts";
 import type { useActiveRow } from "./useActiveRow.ts";
 
@@ -45,23 +51,22 @@ export function useRowEvents<Row>(
     },
 
     onKeyDown(event: KeyboardEvent) {
-      const { target, key, code, shiftKey, altKey } = event;
-      const isTyping = target instanceof Element && target.matches("input:not([type=checkbox]), select");
-      if (isTyping || altKey || indexOf(target) === null) return;
+      const { target, key, shiftKey, altKey } = event;
+      if (altKey || indexOf(target) === null || isField(target)) return;
       const next = destinationOf(key);
       if (next !== null) {
         if (shiftKey) selection?.select(Math.min(active, next), Math.max(active, next), true);
         moveTo(next);
       } else if (selection && key === " " && isOpener(target)) {
         pick(active, { withShift: shiftKey });
-      } else if (selection && code === "KeyA" && (event.ctrlKey || event.metaKey)) {
+      } else if (selection && isSelectAll(event)) {
         selection.select(0, rows.length - 1, true);
       } else return;
       event.preventDefault();
     },
 
     /** Ahead of the row's own click: with Ctrl or Shift it is selected and not opened. */
-    onClickCapture(event: MouseEvent) {
+    onClickCapture(event: ReactMouseEvent) {
       const index = indexOf(event.target);
       const isSelecting = event.shiftKey || event.ctrlKey || event.metaKey;
       if (!selection || index === null || !isSelecting || !isOpener(event.target)) return;
@@ -69,10 +74,11 @@ export function useRowEvents<Row>(
       pick(index, { withShift: event.shiftKey });
     },
 
-    /** Only the boxes of the rows change. */
     onChange({ target, nativeEvent }: ChangeEvent) {
       const index = indexOf(target);
-      if (index !== null) pick(index, { withShift: (nativeEvent as PointerEvent).shiftKey });
+      if (index === null || !target.matches(".list-row > .checkbox > input")) return;
+      // A box changes by a click, also when it is pressed by key.
+      pick(index, { withShift: nativeEvent instanceof MouseEvent && nativeEvent.shiftKey });
     },
   };
 }
@@ -81,5 +87,11 @@ function indexOf(target: EventTarget) {
   const row = target instanceof Element ? target.closest<HTMLElement>("[data-index]") : null;
   return row && Number(row.dataset.index);
 }
+
+const isField = (target: EventTarget) =>
+  target instanceof Element && target.matches("input:not([type=checkbox]), select, textarea");
+
+/** By the place of the key: in the Russian layout it gives another letter. */
+const isSelectAll = ({ code, ctrlKey, metaKey }: KeyboardEvent) => code === "KeyA" && (ctrlKey || metaKey);
 
 const isOpener = (target: EventTarget) => target instanceof Element && target.closest(".row-main") !== null;

@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { findRow, type RowKey, type RowPlace } from "./findRow.ts";
 import { stackRows } from "./stackRows.ts";
 
-/** So many rows come and go at a time: most steps of a scroll then draw nothing. */
+/** Rows come and go so many at a time, and one batch ahead of need: most steps of a scroll then draw nothing. */
 const BATCH = 8;
 const COMPACT_BELOW = 900;
 const HEADING_HEIGHT = 40;
@@ -16,7 +16,7 @@ type List<Row> = {
   query?: unknown;
 };
 
-/** Which rows have to be drawn, and where: those in sight, and half as many before and after them. */
+/** Which rows have to be drawn, and where. */
 export function useRowsInSight<Row>(
   scroller: RefObject<HTMLElement | null>,
   { rows, keyOf, rowHeight, sections, query }: List<Row>,

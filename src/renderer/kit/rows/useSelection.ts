@@ -8,12 +8,12 @@ type List<Row> = {
   readKeys?: () => Promise<RowKey[]>;
 };
 
-export type Selected = Pick<ReturnType<typeof useSelection>, "selected" | "areAll" | "toggleAll">;
+export type Selected = Pick<ReturnType<typeof useSelection>, "selected" | "areAllSelected" | "toggleAll">;
 
 /** The chosen rows of a list. They stay chosen while a search or a filter hides them. */
 export function useSelection<Row>({ rows, keyOf, readKeys }: List<Row>) {
   const [selected, setSelected] = useState<ReadonlySet<RowKey>>(new Set());
-  const areAll =
+  const areAllSelected =
     rows.length > 0 &&
     selected.size >= rows.length &&
     rows.every((row) => row === undefined || selected.has(keyOf(row)));
@@ -34,9 +34,9 @@ export function useSelection<Row>({ rows, keyOf, readKeys }: List<Row>) {
 
   return {
     selected,
-    areAll,
+    areAllSelected,
     select,
-    toggleAll: () => select(0, rows.length - 1, !areAll),
+    toggleAll: () => select(0, rows.length - 1, !areAllSelected),
     clear: () => setSelected(new Set()),
   };
 }
