@@ -38,20 +38,25 @@ const makePapers = (count: number): Paper[] =>
     date: `2026-12-${30 - (index % 30)} 14:52`,
   }));
 
-let papers = makePapers(200);
+const keyOf = ({ id }: Paper) => id;
 
-/** As if the papers lay in the main process. */
+/** As if they lay in the main process. */
+let archive = fileAway(makePapers(200));
+
+function fileAway(papers: Paper[]) {
+  return { papers, ids: papers.map(keyOf) };
+}
+
 async function readPapers(part: ListPart) {
   await new Promise((resolve) => setTimeout(resolve, 10));
-  const ids = papers.map(({ id }) => id);
+  const { papers, ids } = archive;
   return readPart(part, ids, async () => papers.slice(part.offset, part.offset + part.limit));
 }
 
 /** Nobody answers here, so the line over the list says for a while that it waits. */
 const askServer = () => callDomain("docs.list", {});
 
-const keyOf = ({ id }: Paper) => id;
-const heightOf = (_: Paper | undefined, isCompact: boolean) => (isCompact ? 52 : 36);
+const PAPER_HEIGHT = { wide: 36, compact: 52 };
 
 export function LongList() {
   const list = useListInParts(readPapers, "docs-updated");
@@ -60,7 +65,7 @@ export function LongList() {
   const [report, setReport] = useState("");
 
   async function showMany() {
-    papers = makePapers(50_000);
+    archive = fileAway(makePapers(50_000));
     const start = performance.now();
     list.reload();
     while (!document.querySelector(".papers [aria-setsize='50000']")) await nextFrame();
@@ -80,7 +85,8 @@ export function LongList() {
         </Button>
         <Button
           onClick={() => {
-            papers = [...makePapers(papers.length + 1).slice(0, 1), ...papers];
+            const { papers } = archive;
+            archive = fileAway([...makePapers(papers.length + 1).slice(0, 1), ...papers]);
             list.reload();
           }}
         >
@@ -95,7 +101,7 @@ export function LongList() {
             className="kit-list papers"
             label="Бумаги"
             keyOf={keyOf}
-            rowHeight={heightOf}
+            rowHeight={PAPER_HEIGHT}
             selection={{ ...selection, labelOf: ({ name }) => `Выбрать ${name}` }}
             opener={({ id }) => ({ onClick: () => setReport(`Открыта строка ${id}`) })}
             head={

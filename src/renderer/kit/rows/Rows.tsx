@@ -3,7 +3,7 @@ import type { RowKey } from "./findRow.ts";
 import { Row } from "./Row.tsx";
 import { useActiveRow } from "./useActiveRow.ts";
 import { type RowSelection, useRowEvents } from "./useRowEvents.ts";
-import { useRowsInSight } from "./useRowsInSight.ts";
+import { type RowHeight, useRowsInSight } from "./useRowsInSight.ts";
 import "./Rows.css";
 
 type Props<Row> = {
@@ -12,8 +12,7 @@ type Props<Row> = {
   /** In their order; a row that has not been read yet is missing. */
   rows: readonly (Row | undefined)[];
   keyOf: (row: Row) => RowKey;
-  /** In page pixels. A list narrower than 900 of them is compact, and has the class of that name. */
-  rowHeight: number | ((row: Row | undefined, isCompact: boolean) => number);
+  rowHeight: RowHeight<Row>;
   /** What the row says. All of it is one button. */
   children: (row: Row) => ReactNode;
   /** The properties of that button; it has `aria-disabled` where there is nothing to open. */

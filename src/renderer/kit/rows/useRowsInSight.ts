@@ -4,14 +4,17 @@ import { findRow, type RowKey, type RowPlace } from "./findRow.ts";
 import { stackRows } from "./stackRows.ts";
 
 /** Rows come and go so many at a time, and one batch ahead of need: most steps of a scroll then draw nothing. */
-const BATCH = 8;
+const BATCH = 4;
 const COMPACT_BELOW = 900;
 const HEADING_HEIGHT = 40;
+
+/** In page pixels. A list narrower than 900 of them is compact, and has the class of that name. */
+export type RowHeight<Row> = number | { wide: number; compact: number } | ((row: Row | undefined) => number);
 
 type List<Row> = {
   rows: readonly (Row | undefined)[];
   keyOf: (row: Row) => RowKey;
-  rowHeight: number | ((row: Row | undefined, isCompact: boolean) => number);
+  rowHeight: RowHeight<Row>;
   sections?: { count: number }[];
   query?: unknown;
 };
@@ -26,12 +29,15 @@ export function useRowsInSight<Row>(
   /** The row at the upper edge, and how much of it is above. */
   const top = useRef<RowPlace & { hidden: number }>(null);
 
+  const { length } = rows;
+  const height = typeof rowHeight === "object" ? rowHeight[isCompact ? "compact" : "wide"] : rowHeight;
+  // Rows of one height stay where they are when others are read in their place.
+  const measured = typeof height === "function" ? rows : null;
   const stack = useMemo(() => {
-    const heightOf = (index: number) =>
-      typeof rowHeight === "number" ? rowHeight : rowHeight(rows[index], isCompact);
+    const heightOf = (index: number) => (typeof height === "number" ? height : height(measured?.[index]));
     const sizes = sections?.map(({ count }) => count);
-    return stackRows(rows.length, heightOf, { sections: sizes, headingHeight: sizes ? HEADING_HEIGHT : 0 });
-  }, [rows, rowHeight, sections, isCompact]);
+    return stackRows(length, heightOf, { sections: sizes, headingHeight: sizes ? HEADING_HEIGHT : 0 });
+  }, [length, height, measured, sections]);
 
   const look = useEffectEvent(() => {
     const list = scroller.current;
@@ -81,7 +87,7 @@ export function useRowsInSight<Row>(
   useLayoutEffect(() => {
     keepPlace();
     look();
-  }, [stack]);
+  }, [rows, stack]);
 
   return { stack, ...sight };
 }
