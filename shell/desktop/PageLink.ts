@@ -1,7 +1,7 @@
 import type { DevToolsSession } from "./DevToolsPipe.ts";
+import { makeWire } from "./page/makeWire.ts";
 import type { PageMessage, PageNotice, ShellMessage } from "./page/messages.ts";
 import type { ShellWorld } from "./page/watchPage.ts";
-import { makeWire } from "./page/wire.ts";
 import { PAGE_BINDING } from "./pageScripts.ts";
 
 const { pack, unpack } = makeWire();

@@ -1,10 +1,10 @@
 import { afterPage } from "./page/afterPage.ts";
 import { installBridge } from "./page/installBridge.ts";
 import { makeCover } from "./page/makeCover.ts";
-import { makeMenus } from "./page/menus.ts";
+import { makeMenus } from "./page/makeMenus.ts";
+import { makeWire } from "./page/makeWire.ts";
 import { watchPage } from "./page/watchPage.ts";
 import { watchWindow } from "./page/watchWindow.ts";
-import { makeWire } from "./page/wire.ts";
 
 /** Only scripts of this world see the bindings to the main process. */
 export const SHELL_WORLD = "korvan-shell";

@@ -1,5 +1,5 @@
+import type { makeWire } from "./makeWire.ts";
 import type { PageMessage, PlainTransport, ShellMessage } from "./messages.ts";
-import type { makeWire } from "./wire.ts";
 
 /**
  * Puts the object that `makeBridge` answers before the page's own scripts. Everything it works with is held in

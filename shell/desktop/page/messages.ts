@@ -1,6 +1,16 @@
 import type { EventChannel, ReportChannel, RequestChannel } from "../channelNames.ts";
 import type { ContextMenuTarget } from "../DesktopShell.ts";
 
+// The way of a message. Scripts run in a page in two worlds, which share the document but see none of each other's
+// objects: the page's own world, and that of the desktop shell.
+// 1. A screen calls the object `desktop`. `installBridge` has put it into the page's own world before any script of
+//    the page ran; it packs the message into a text and posts that through a port.
+// 2. At the other end of the port, in the shell's world, `watchPage` hands the text to a binding of the browser. The
+//    binding is the only way out of a page, and scripts of the page cannot find it.
+// 3. The browser passes the text on to the main process, where `PageLink` unpacks it and `Channels` calls the handler.
+// 4. The answer comes back the same way: `PageLink` calls `receive` in the shell's world, the port carries the text
+//    over, and `installBridge` settles the promise that the screen waits for. Events take this half of the way.
+
 /** The page's end of the messages. `on` called while the page is being set up misses no event. */
 export type PageTransport = {
   invoke<Request, Answer>(

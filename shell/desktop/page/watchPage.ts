@@ -1,6 +1,6 @@
 import type { afterPage } from "./afterPage.ts";
 import type { makeCover } from "./makeCover.ts";
-import type { makeMenus } from "./menus.ts";
+import type { makeMenus } from "./makeMenus.ts";
 import type { MenuEntry, PageNotice } from "./messages.ts";
 
 /** What the main process can call in a page. */
