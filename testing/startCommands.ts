@@ -4,11 +4,10 @@ import { startConnectedDomain } from "./startConnectedDomain.ts";
 /** The domain layer as the main process has it: connected groups, commands, and the events it sends. */
 export async function startCommands() {
   const domain = await startConnectedDomain();
-  const { dispatch } = await import("../src/main-domain/dispatch.ts");
   const { setChatEventSink } = await import("../src/main-domain/sinks.ts");
   const { currentWindowGroup } = await import("../src/domain/services/groups/WindowGroupContext.ts");
   const events: { kind: string; group: string | null }[] = [];
   setChatEventSink(({ kind }) => events.push({ kind, group: currentWindowGroup() }));
   onTestFinished(() => setChatEventSink(null));
-  return { ...domain, dispatch, events };
+  return { ...domain, events };
 }

@@ -3,22 +3,29 @@ import { onTestFinished, vi } from "vitest";
 import { fakeEncryption } from "./fakeEncryption.ts";
 
 /** The domain layer as a new process finds it: nothing in memory, and on disk what the one before has left. */
-export async function startDomain(profile: string, encryption = fakeEncryption()) {
+export async function loadDomain(profile: string, encryption = fakeEncryption()) {
   const dataFolder = join(profile, "data");
   vi.stubEnv("KORVAN_DATA_DIR", dataFolder);
   vi.stubEnv("KORVAN_DB_DIR", join(dataFolder, "documents", "SQLite"));
   onTestFinished(() => void vi.unstubAllEnvs());
   vi.resetModules();
   const services = await import("../src/main-domain/services.ts");
-  const commands = await import("../src/main-domain/backupCommands.ts");
-  const { initDomain } = await import("../src/main-domain/initDomain.ts");
+  const { dispatch } = await import("../src/main-domain/dispatch.ts");
   services.installHost({
     encryption,
     documentsFolder: join(profile, "Documents"),
     shellVersion: () => null,
   });
+  return { ...services, dispatch };
+}
+
+/** The same after its start. */
+export async function startDomain(profile: string, encryption = fakeEncryption()) {
+  const domain = await loadDomain(profile, encryption);
+  const commands = await import("../src/main-domain/backupCommands.ts");
+  const { initDomain } = await import("../src/main-domain/initDomain.ts");
   await initDomain();
   // It would otherwise still write when the test has cleared up.
-  await services.dailyBackup.makeWhenDue();
-  return { ...services, ...commands };
+  await domain.dailyBackup.makeWhenDue();
+  return { ...domain, ...commands };
 }

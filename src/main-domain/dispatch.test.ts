@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { startCommands } from "../../testing/startCommands.ts";
+import { loadDomain } from "../../testing/startDomain.ts";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 
 const page = { pageId: 1 };
 
@@ -42,8 +44,9 @@ test.each(["foo.bar", "Theme.get", "constructor", "toString"])("%s is no command
 });
 
 test("two hundred commands on a fresh profile make one automatic backup", async () => {
-  const { dispatch, backupFolder } = await startCommands();
+  const { dispatch, backupFolder, dailyBackup } = await loadDomain(temporaryFolder());
   await Promise.all(Array.from({ length: 200 }, () => dispatch("theme.get")));
+  await dailyBackup.makeWhenDue();
 
   expect(await backupFolder.list()).toHaveLength(1);
 });
