@@ -41,7 +41,7 @@ export function useListInParts<Answer extends PartOfList<unknown>>(
 
   return {
     data: list && { ...list, onShow },
-    /** Where the rows come from: what the command told besides them. */
+    /** The whole answer, with what the command tells besides the rows. */
     answer: data?.answer,
     error,
     reload,
