@@ -64,6 +64,7 @@ test.each([
   [new Error("ENOSPC: no space left on device, write"), /^На диске не осталось места/],
   [new Error("database disk image is malformed"), /^База данных повреждена/],
   [new AuthError("Missing baseUrl/group"), /^Группа не подключена/],
+  [new Error('Group "sales" is not connected'), /^Группа не подключена/],
   [new AuthError("Download failed after re-login"), /^Сессия истекла/],
   [new NetworkError("Download failed: terminated"), NO_CONNECTION],
   [new TypeError("Cannot read properties of undefined"), /^Что-то пошло не так/],

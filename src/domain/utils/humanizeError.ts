@@ -15,7 +15,10 @@ const MEANINGS: [RegExp, string][] = [
     /^Error invoking remote method/i,
     "Приложение не ответило — попробуйте ещё раз; если повторится, перезапустите программу",
   ],
-  [/^Missing baseUrl\/group$/, "Группа не подключена на этом компьютере — подключите её в списке групп"],
+  [
+    /^Missing baseUrl\/group$|^Group ".*" is not connected$/,
+    "Группа не подключена на этом компьютере — подключите её в списке групп",
+  ],
   [/^\w+ failed after re-login/i, SESSION_ENDED],
   [/^ENOSPC|^database or disk is full/, "На диске не осталось места — освободите его и попробуйте ещё раз"],
   [/^(EACCES|EPERM|EROFS)/, "Нет доступа к файлу или папке — проверьте права и попробуйте ещё раз"],
