@@ -1,3 +1,6 @@
+import type { VoiceEngineId } from "./voiceEngines.ts";
+import type { VoiceReports } from "./voiceMessages.ts";
+
 // What the main process tells the windows: one table for each channel, with the payload of every kind. Whoever emits,
 // forwards or listens takes the types from here.
 
@@ -66,33 +69,26 @@ type FinishedAnswer = {
   sources: unknown[] | null;
 };
 
-type SpeechState = "idle" | "preparing" | "playing" | "done" | "stopped" | "error";
-
 /** Sent on `voice:event` to the main window. */
 export type VoiceEvents = {
   /** With `init` it tells of the engine, else of the request `reqId`. */
   "tts-state": {
-    state: SpeechState;
+    state: VoiceReports["tts:state"]["state"] | "idle";
     reqId?: number;
-    engineId?: string;
-    pipeline?: string;
+    engineId?: VoiceEngineId;
+    pipeline?: VoiceReports["tts:ready"]["pipeline"];
     firstChunkMs?: number;
     message?: string;
     init?: true;
   };
-  "tts-chunk": {
-    reqId: number;
-    index: number;
-    samples: Float32Array | number[];
-    sampleRate: number;
-    done: boolean;
-  };
-  "stt-ready": Nothing;
-  "stt-error": { message: string };
-  "stt-partial": { text: string; isEndpoint: boolean };
-  "stt-final": { text: string };
+  "tts-chunk": VoiceReports["tts:chunk"];
+  "stt-ready": VoiceReports["stt:ready"];
+  /** The dictation has ended without a final text, also because the voice process has. */
+  "stt-error": VoiceReports["stt:error"];
+  "stt-partial": VoiceReports["stt:partial"];
+  "stt-final": VoiceReports["stt:final"];
   "voice-download": {
-    engineId: string;
+    engineId: VoiceEngineId;
     phase: "manifest" | "downloading" | "preparing" | "done" | "cancelled" | "error";
     bytes: number;
     totalBytes: number;
