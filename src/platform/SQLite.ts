@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { backup, DatabaseSync, type SQLInputValue } from "node:sqlite";
+import { backup, DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
 import { pathToFileURL } from "node:url";
 import { BackgroundCalls } from "./BackgroundCalls.ts";
 import type { DatabaseProcess } from "./databaseProcess.ts";
@@ -77,6 +77,9 @@ export class SQLite {
   }
 }
 
+/** Far more than the application has; a text that is put together from data would otherwise fill the memory. */
+const MAX_STATEMENTS = 1000;
+
 type Transaction = { end: Promise<void> };
 
 type Connection = { name: string; engine: DatabaseSync; onClose: () => void };
@@ -87,6 +90,8 @@ export class SQLiteDatabase {
   readonly #engine: DatabaseSync;
   readonly #onClose: () => void;
   readonly #ownTransaction = new AsyncLocalStorage<Transaction>();
+  /** To compile a statement takes ten times as long as to run it. */
+  readonly #statements = new Map<string, StatementSync>();
   #transaction: Transaction | null = null;
 
   constructor({ name, engine, onClose }: Connection) {
@@ -106,7 +111,7 @@ export class SQLiteDatabase {
 
   async runAsync(sql: string, parameters: SQLiteParameters = []): Promise<RunResult> {
     return this.#run(() => {
-      const { lastInsertRowid, changes } = this.#engine.prepare(sql).run(...bindable(parameters));
+      const { lastInsertRowid, changes } = this.#prepare(sql).run(...bindable(parameters));
       return { lastInsertRowId: Number(lastInsertRowid), changes: Number(changes) };
     });
   }
@@ -115,14 +120,14 @@ export class SQLiteDatabase {
     sql: string,
     parameters: SQLiteParameters = [],
   ): Promise<Row[]> {
-    return this.#run(() => this.#engine.prepare(sql).all(...bindable(parameters)) as Row[]);
+    return this.#run(() => this.#prepare(sql).all(...bindable(parameters)) as Row[]);
   }
 
   async getFirstAsync<Row = Record<string, unknown>>(
     sql: string,
     parameters: SQLiteParameters = [],
   ): Promise<Row | null> {
-    return this.#run(() => (this.#engine.prepare(sql).get(...bindable(parameters)) as Row) ?? null);
+    return this.#run(() => (this.#prepare(sql).get(...bindable(parameters)) as Row) ?? null);
   }
 
   /**
@@ -154,7 +159,18 @@ export class SQLiteDatabase {
   /** A transaction that is under way fails and leaves nothing. */
   async closeAsync() {
     this.#onClose();
+    this.#statements.clear();
     this.#engine.close();
+  }
+
+  #prepare(sql: string) {
+    let statement = this.#statements.get(sql);
+    if (!statement) {
+      if (this.#statements.size === MAX_STATEMENTS) this.#statements.clear();
+      statement = this.#engine.prepare(sql);
+      this.#statements.set(sql, statement);
+    }
+    return statement;
   }
 
   async #run<Result>(statement: () => Result): Promise<Awaited<Result>> {
