@@ -6,8 +6,8 @@ export async function startCommands() {
   const domain = await startConnectedDomain();
   const { setChatEventSink } = await import("../src/main-domain/sinks.ts");
   const { currentWindowGroup } = await import("../src/domain/services/groups/WindowGroupContext.ts");
-  const events: { kind: string; group: string | null }[] = [];
-  setChatEventSink(({ kind }) => events.push({ kind, group: currentWindowGroup() }));
+  const events: { kind: string; payload: object; group: string | null }[] = [];
+  setChatEventSink((event) => events.push({ ...event, group: currentWindowGroup() }));
   onTestFinished(() => setChatEventSink(null));
   return { ...domain, events };
 }

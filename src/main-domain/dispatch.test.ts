@@ -33,7 +33,7 @@ test("a window pinned to a removed group gets an error, not another group's data
   const { dispatch, withWindowGroup, events } = await startCommands();
   await withWindowGroup("logistika", () => dispatch("removeGroup", "logistika"));
 
-  expect(events).toEqual([{ kind: "groups-changed", group: null }]);
+  expect(events).toEqual([{ kind: "groups-changed", payload: {}, group: null }]);
   const call = withWindowGroup("logistika", () => dispatch("profile.get"));
   await expect(call).rejects.toMatchObject({ name: "AuthError", message: "Missing baseUrl/group" });
 });

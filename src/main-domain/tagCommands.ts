@@ -1,9 +1,65 @@
-import { comesLater } from "./comesLater.ts";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { backgroundPull } from "./backgroundPull.ts";
+import { orEmpty } from "./orEmpty.ts";
+import { tagSync, tags } from "./services.ts";
+import type { SyncCycleResult } from "./syncCommands.ts";
 
 export const TAG_COMMANDS = {
-  "tags.list": comesLater(),
-  "tags.parents": comesLater(),
-  "tags.save": comesLater(),
-  "tags.delete": comesLater(),
-  "tags.sync": comesLater(),
+  "tags.list": orEmpty(tagsList),
+  "tags.parents": tagsParents,
+  "tags.save": orEmpty(tagsSave),
+  "tags.delete": tagsDelete,
+  "tags.sync": tagsSync,
 };
+
+/** Answers from this computer; with `refresh`, a "tags-updated" follows when the server's list is here. */
+export async function tagsList({ search, refresh }: { search?: string; refresh?: boolean }) {
+  if (refresh === true) void backgroundPull(tagSync.pull, "tags-updated", { alwaysEvent: true });
+  const text = search?.trim();
+  try {
+    return await (text ? tags.search(text, { limit: 200 }) : tags.getAll());
+  } catch (error) {
+    console.warn("[main-domain] tags.list failed:", errorMessage(error));
+    return [];
+  }
+}
+
+export async function tagsParents({ id }: { id: number }) {
+  return tags.getParents(id);
+}
+
+type TagForm = { id?: number | null; name?: string; description?: string | null; parentIds?: number[] };
+
+export async function tagsSave({ id: knownId, name: givenName, description, parentIds }: TagForm) {
+  const name = givenName?.trim();
+  if (!name) throw new Error("Введите название тега");
+  const fields = { name, description: description?.trim() || null };
+  const { id } = knownId ? await tags.update(knownId, fields) : await tags.create(fields);
+  await setParents(id, Array.isArray(parentIds) ? parentIds : []);
+  syncQuietly();
+  return { id };
+}
+
+export async function tagsDelete({ id }: { id: number }) {
+  await tags.softDelete(id);
+  syncQuietly();
+  return true;
+}
+
+export async function tagsSync(): Promise<SyncCycleResult> {
+  await tagSync.pull();
+  await tagSync.push();
+  return { ok: true, ran: ["tags"], error: null };
+}
+
+async function setParents(id: number, wantedIds: number[]) {
+  const currentIds = (await tags.getParents(id)).map((parent) => parent.id);
+  for (const wantedId of wantedIds) if (!currentIds.includes(wantedId)) await tags.addParent(id, wantedId);
+  for (const currentId of currentIds)
+    if (!wantedIds.includes(currentId)) await tags.removeParent(id, currentId);
+}
+
+/** What fails has been logged, and waits for the next sync. */
+function syncQuietly() {
+  tagsSync().catch(() => {});
+}

@@ -1,0 +1,24 @@
+import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import { emitChatEvent } from "./sinks.ts";
+
+type ListEvent = "tags-updated" | "articles-updated" | "conferences-updated";
+
+/**
+ * Brings a list up to date behind the answer that this computer has just given. The event tells the windows to read it
+ * again; with `alwaysEvent` it also comes when nothing was pulled, and tells whether the server was reached.
+ */
+export async function backgroundPull(
+  pull: () => Promise<{ pulled: number }>,
+  kind: ListEvent,
+  { alwaysEvent = false } = {},
+) {
+  if (isOfflineCooldown()) return emitChatEvent(kind, { offline: true });
+  try {
+    const { pulled } = await pull();
+    if (alwaysEvent || pulled > 0) emitChatEvent(kind, { offline: false });
+  } catch (error) {
+    // The pull has logged it.
+    const offline = noteOfflineFailure(error);
+    if (alwaysEvent) emitChatEvent(kind, { offline });
+  }
+}

@@ -1,0 +1,56 @@
+import { expect, test } from "vitest";
+import { tagsOf } from "../../testing/service/tags.ts";
+import { startCommands } from "../../testing/startCommands.ts";
+
+test("a tag and its parents are kept here at once and reach the server on their own", async () => {
+  const { dispatch, service } = await startCommands();
+  await dispatch("tags.sync");
+  const group = service.groups.get("sales");
+  const [first, second] = await dispatch("tags.list");
+  if (!group || !first || !second) throw new Error("The sample groups have changed");
+
+  const form = { name: " Акции ", description: " ", parentIds: [first.id] };
+  const { id } = await dispatch("tags.save", form);
+  expect(await dispatch("tags.list", { search: "Акц" })).toMatchObject([
+    { name: "Акции", description: null },
+  ]);
+  const onServer = () => group.tags.find(({ name }) => name === "Акции");
+  const parents = () => tagsOf(group, "tags", onServer()?.id ?? 0).map(({ name }) => name);
+  await expect.poll(parents).toEqual([first.name]);
+
+  await dispatch("tags.save", { id, name: "Акции", parentIds: [second.id] });
+  expect(await dispatch("tags.parents", { id })).toMatchObject([{ id: second.id }]);
+  await expect.poll(parents).toEqual([second.name]);
+  await dispatch("tags.save", { id, name: "Акции" });
+  expect(await dispatch("tags.parents", { id })).toEqual([]);
+
+  await dispatch("tags.delete", { id });
+  expect(await dispatch("tags.list", { search: "Акц" })).toEqual([]);
+  await expect.poll(onServer).toBeUndefined();
+});
+
+test("a tag without a name is refused and leaves nothing", async () => {
+  const { dispatch } = await startCommands();
+  await expect(dispatch("tags.save", { name: "  " })).rejects.toThrow("Введите название тега");
+  expect(await dispatch("tags.list", { search: " " })).toEqual([]);
+});
+
+test("a refreshed list tells its windows when the server's is here, and whether it was reached", async () => {
+  const { dispatch, service, events, withWindowGroup } = await startCommands();
+  const refresh = async () => {
+    await withWindowGroup("logistika", () => dispatch("tags.list", { refresh: true }));
+    await expect.poll(() => events).toHaveLength(1);
+    return events.splice(0);
+  };
+  const event = (offline: boolean) => [{ kind: "tags-updated", payload: { offline }, group: "logistika" }];
+  expect(await refresh()).toEqual(event(false));
+  service.switches.push({ match: "/api/tags", times: 1, status: 500 });
+  expect(await refresh()).toEqual(event(false));
+
+  await service.goAway();
+  expect(await refresh()).toEqual(event(true));
+  await service.comeBack();
+  const asked = service.log.length;
+  expect(await refresh()).toEqual(event(true));
+  expect(service.log).toHaveLength(asked);
+});
