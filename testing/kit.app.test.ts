@@ -289,6 +289,35 @@ test("the active tab stays in view while the window gets narrower", async () => 
   }
 });
 
+test("the core moves calmly, and rests when nobody uses the window", async () => {
+  const page = await openKit("size=lg");
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(60_000);
+  const paints = await page.evaluateHandle(() => {
+    const counted = { count: 0 };
+    const { clearRect } = CanvasRenderingContext2D.prototype;
+    CanvasRenderingContext2D.prototype.clearRect = function (...area) {
+      counted.count++;
+      clearRect.apply(this, area);
+    };
+    return counted;
+  });
+  /** How many pictures a second of the paused clock brings. */
+  const paintsInSecond = async () => {
+    const before = await paints.evaluate(({ count }) => count);
+    await page.clock.runFor(1000);
+    return (await paints.evaluate(({ count }) => count)) - before;
+  };
+  await page.getByRole("region", { name: "Знак" }).scrollIntoViewIfNeeded();
+  await page.mouse.move(300, 300);
+  await expect.poll(paintsInSecond).toBeGreaterThanOrEqual(17);
+  expect(await paintsInSecond()).toBeLessThanOrEqual(24);
+  await page.clock.runFor(30_000);
+  expect(await paintsInSecond()).toBe(0);
+  await page.mouse.move(310, 300);
+  expect(await paintsInSecond()).toBeGreaterThanOrEqual(17);
+});
+
 test("the home button says so when the hub is already there", async () => {
   const page = await openKit("size=lg");
   await page.getByRole("button", { name: "На главную" }).click();

@@ -1,6 +1,7 @@
 import { type CSSProperties, useEffect, useRef } from "react";
 import { createCore } from "./createCore.ts";
 import { canvasRatio } from "./pagePixels.ts";
+import { playWhileWatched } from "./playWhileWatched.ts";
 
 type Props = {
   /** Side of the drawing; the box is as large unless `style` says otherwise. */
@@ -26,34 +27,10 @@ export function CoreCanvas({ size = 460, scale = 2, intensity = 1, rampMs = 0, c
     canvas.width = canvas.height = Math.floor(size * ratio);
     const paint = createCore(context, { size, scale, ratio });
 
-    const startedAt = performance.now();
-    let frame = 0;
-    let isOnScreen = true;
-
-    const draw = (now: number) => {
-      const elapsedMs = Math.max(0, now - startedAt);
+    return playWhileWatched(canvas, rampMs, (elapsedMs) => {
       const lit = rampMs > 0 ? 0.5 - 0.5 * Math.cos(Math.PI * Math.min(1, elapsedMs / rampMs)) : 1;
       paint(intensity * lit, elapsedMs / 1000);
-      frame = requestAnimationFrame(draw);
-    };
-    const drawWhileSeen = () => {
-      cancelAnimationFrame(frame);
-      if (isOnScreen && !document.hidden) frame = requestAnimationFrame(draw);
-    };
-
-    drawWhileSeen();
-    document.addEventListener("visibilitychange", drawWhileSeen);
-    // A tab in the background keeps its screen; nobody sees the core there.
-    const observer = new IntersectionObserver(([entry]) => {
-      isOnScreen = entry?.isIntersecting ?? true;
-      drawWhileSeen();
     });
-    observer.observe(canvas);
-    return () => {
-      cancelAnimationFrame(frame);
-      document.removeEventListener("visibilitychange", drawWhileSeen);
-      observer.disconnect();
-    };
   }, [size, scale, intensity, rampMs]);
 
   return (
