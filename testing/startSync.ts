@@ -9,10 +9,18 @@ export async function startSync() {
   const group = service.groups.get("sales");
   if (!group) throw new Error("The sample groups have changed");
   const db = await openTestGroupDb();
-  const { tagSync, ...services } = createSyncServices({
+  const { tagSync, documentSync, ...services } = createSyncServices({
     openDb: async () => db,
     transaction: (task) => db.withTransactionAsync(task),
     client: savrionClient,
   });
-  return { ...services, tagSync: inGroup("sales", tagSync), db, group, service, logged };
+  return {
+    ...services,
+    tagSync: inGroup("sales", tagSync),
+    documentSync: inGroup("sales", documentSync),
+    db,
+    group,
+    service,
+    logged,
+  };
 }

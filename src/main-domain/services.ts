@@ -85,7 +85,7 @@ export const contactBook = new ContactBook({
   createBackup: () => backups.createBackup(),
 });
 
-export const { syncLog, tags, tagSync } = createSyncServices({
+export const { syncLog, tags, tagSync, documents, docTombstones, documentSync } = createSyncServices({
   openDb: () => database.groupDb(),
   transaction: (task) => database.groupTransaction(task),
   client: savrionClient,

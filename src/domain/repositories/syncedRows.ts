@@ -1,6 +1,7 @@
 import type { SQLiteDatabase, SQLiteValue } from "../../platform/SQLite.ts";
 import { insertRow } from "../db/insertRow.ts";
 import type { OpenDb } from "../db/OpenDb.ts";
+import { updateRow } from "../db/updateRow.ts";
 import { changedAtMs } from "../utils/compareByUpdatedAt.ts";
 
 /** The columns of every table whose rows the server has, too. */
@@ -138,7 +139,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
           ([field, value]) => fields.includes(field) && value !== undefined,
         );
         const values: Columns = Object.fromEntries(given);
-        await write(db, table, id, { ...values, updated_at: laterThan(row), sync_state: "pending_push" });
+        await updateRow(db, table, id, { ...values, updated_at: laterThan(row), sync_state: "pending_push" });
         return { ...row, ...values };
       });
     },
@@ -150,7 +151,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
         if (!row) return;
         if (row.server_id === null) return remove(db, id);
         const now = laterThan(row);
-        await write(db, table, id, { deleted_at: now, updated_at: now, sync_state: "pending_delete" });
+        await updateRow(db, table, id, { deleted_at: now, updated_at: now, sync_state: "pending_delete" });
       });
     },
 
@@ -162,7 +163,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
     async markSynced(id: number, serverId: number, uuid: string) {
       const now = new Date().toISOString();
       const identity = { server_id: serverId, uuid };
-      await write(await openDb(), table, id, { ...identity, updated_at: now, sync_state: "synced" });
+      await updateRow(await openDb(), table, id, { ...identity, updated_at: now, sync_state: "synced" });
     },
 
     /**
@@ -175,14 +176,14 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
         if (!row) return;
         const changedAt = changedAtMs(row) > changedAtMs(serverRow) ? row.updated_at : laterThan(serverRow);
         const identity = { server_id: serverRow.id, uuid: serverRow.uuid };
-        await write(db, table, id, { ...identity, updated_at: changedAt });
+        await updateRow(db, table, id, { ...identity, updated_at: changedAt });
       });
     },
 
     /** Takes back a deletion that the server has refused. The next pull brings all that the server has of the row. */
     async restore(id: number) {
       const row = { deleted_at: null, updated_at: new Date(0).toISOString(), sync_state: "synced" };
-      await write(await openDb(), table, id, row);
+      await updateRow(await openDb(), table, id, row);
     },
 
     /**
@@ -198,7 +199,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
       return change(async (db) => {
         const known = await findVersion(serverRow);
         if (known) {
-          await write(db, table, known.id, { ...row, deleted_at: null });
+          await updateRow(db, table, known.id, { ...row, deleted_at: null });
           return known.id;
         }
         const { lastInsertRowId } = await insertRow(db, table, { ...row, created_at: created || now });
@@ -206,17 +207,6 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
       });
     },
   };
-}
-
-/** Writes only where something changes. */
-async function write(db: SQLiteDatabase, table: string, id: number, row: Columns) {
-  const columns = Object.keys(row);
-  const places = columns.map((_, index) => `?${index + 2}`).join(", ");
-  await db.runAsync(
-    `UPDATE ${table} SET (${columns.join(", ")}) = (${places})
-     WHERE id = ?1 AND (${columns.join(", ")}) IS NOT (${places})`,
-    [id, ...Object.values(row)],
-  );
 }
 
 /** Now, or right after the row's last change where the clock is behind: an older server row would win otherwise. */

@@ -1,8 +1,11 @@
 import type { OpenDb } from "../../db/OpenDb.ts";
+import { createDocumentRepository } from "../../repositories/DocumentRepository.ts";
 import { EntitySyncMapRepository } from "../../repositories/EntitySyncMapRepository.ts";
 import { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import { createTagRepository } from "../../repositories/TagRepository.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
+import { DocTombstones } from "./DocTombstones.ts";
+import { createDocumentSync } from "./DocumentSync.ts";
 import type { Transaction } from "./pullList.ts";
 import { createTagSync } from "./TagSync.ts";
 
@@ -14,5 +17,11 @@ export function createSyncServices({ openDb, transaction, client }: Needs) {
   const syncMap = new EntitySyncMapRepository(openDb);
   const tags = createTagRepository(openDb);
   const core = { syncLog, syncMap, transaction };
-  return { syncLog, syncMap, tags, tagSync: createTagSync({ ...core, tags, client }) };
+  const tagSync = createTagSync({ ...core, tags, client });
+
+  const documents = createDocumentRepository(openDb);
+  const docTombstones = new DocTombstones();
+  const documentSync = createDocumentSync({ ...core, documents, tagSync, docTombstones, client });
+
+  return { syncLog, syncMap, tags, tagSync, documents, docTombstones, documentSync };
 }

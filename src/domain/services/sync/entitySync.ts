@@ -36,6 +36,8 @@ export type SyncedEntity<Row extends SyncedRow, FromServer extends ServerRow> = 
   };
   /** For a row that was changed later here: takes what the server alone decides. */
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
+  /** For a row that was just deleted on the server from here: a list that was asked for before still has it. */
+  isDeletedHere?: (serverRow: FromServer) => boolean;
   tagLinks: TagLinkCalls;
 };
 
@@ -47,11 +49,25 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
   entity: SyncedEntity<Row, FromServer>,
 ) {
   const { syncLog, syncMap, transaction } = needs;
-  const { type, logName, rows, getPage, takeServerFields } = entity;
+  const { type, logName, rows, getPage, takeServerFields, isDeletedHere } = entity;
   const digestOf = (row: Row | FromServer) => digest(entity.creation?.contentOf(row));
-  const { storeListed, storeAnswer } = storeServerRows({ type, syncMap, rows, takeServerFields });
+  const { storeListed, storeAnswer } = storeServerRows({
+    type,
+    syncMap,
+    rows,
+    takeServerFields,
+    isDeletedHere,
+  });
 
-  return groupRuns({ pull, push });
+  return { ...groupRuns({ pull, push }), applyServerRow };
+
+  /** Takes a row that the server has answered elsewhere as a pull takes it. Answers its local id, null without one. */
+  async function applyServerRow(serverRow: FromServer) {
+    return transaction(async () => {
+      await storeListed(serverRow);
+      return (await rows.findVersion(serverRow))?.id ?? null;
+    });
+  }
 
   async function pull() {
     const created = await syncMap.getUnansweredCreate(type);
@@ -61,9 +77,7 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
       Date.parse(row.created ?? "") > earliest && digestOf(row) === created?.digest;
 
     async function store(serverRow: FromServer) {
-      // Without a uuid, nothing would tell the next time that the row is here already.
-      if (!serverRow.uuid) return "skipped";
-      if (created && isCreated(serverRow) && !(await rows.findVersion(serverRow))) {
+      if (created && serverRow.uuid && isCreated(serverRow) && !(await rows.findVersion(serverRow))) {
         await storeAnswer(created, serverRow);
         return "new";
       }

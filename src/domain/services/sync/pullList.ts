@@ -20,6 +20,10 @@ export type ListedRows = {
   hardDelete: (id: number) => Promise<void>;
 };
 
+type SeenList = ReadList & { uuids: Set<string> };
+
+type TakeNote<Item> = (item: Item, outcome: Outcome | null) => void;
+
 type Pull<Item> = {
   syncLog: SyncLogRepository;
   transaction: Transaction;
@@ -27,8 +31,8 @@ type Pull<Item> = {
   logName: string;
   pageSize?: number;
   getPage: (request: PageRequest) => Promise<ListPage<Item>>;
-  /** Brings one row of the list into the database, as a part of a transaction. */
-  store: (item: Item) => Promise<Outcome>;
+  /** Brings one row into the database, as a part of a transaction. Null for one that the list should not have. */
+  store: (item: Item) => Promise<Outcome | null>;
   rows: ListedRows & { getById: (id: number) => Promise<SyncedRow | null> };
 };
 
@@ -38,44 +42,51 @@ export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
 
   return logRun(syncLog, { entity, direction: "pull", logName }, async (report) => {
     const outcomes = { new: 0, updated: 0, skipped: 0 };
-    const takeNote = (stored: Outcome[]) => {
-      for (const outcome of stored) outcomes[outcome] += 1;
-      report.count += stored.length;
+    const uuids = new Set<string>();
+    const takeNote: TakeNote<Item> = ({ uuid }, outcome) => {
+      if (!outcome) return;
+      outcomes[outcome] += 1;
+      report.count += 1;
+      if (uuid) uuids.add(uuid);
     };
     // Whatever becomes synced from now on may be newer than the page on which it would stand.
     const syncedBefore = await rows.getSyncedIds();
-    const list = await readList(getPage, (items) => storePage(items, takeNote), { limit: pageSize });
+    const read = await readList(getPage, (items) => storePage(items, takeNote), { limit: pageSize });
+    const list = { ...read, uuids };
     console.log(
       `[${logName}] pull: ${report.count} items (new=${outcomes.new}, upd=${outcomes.updated}, skip=${outcomes.skipped})`,
     );
     const missing = await findMissing(list, syncedBefore);
     if (missing.length) report.error = await doubtsAbout(list, missing.length);
     if (!report.error) await remove(missing);
-    return { pulled: report.count, seen: list.uuids.size, missing: missing.length };
+    return { pulled: report.count, seen: uuids.size, missing: missing.length };
   });
 
-  async function storePage(items: Item[], takeNote: (stored: Outcome[]) => void) {
-    try {
-      const stored = await transaction(async () => {
-        const outcomes: Outcome[] = [];
-        for (const item of items) outcomes.push(await store(item));
-        return outcomes;
+  async function storePage(items: Item[], takeNote: TakeNote<Item>) {
+    async function storeTogether(some: Item[]) {
+      const stored = new Map<Item, Outcome | null>();
+      await transaction(async () => {
+        for (const item of some) stored.set(item, await store(item));
       });
-      takeNote(stored);
+      for (const [item, outcome] of stored) takeNote(item, outcome);
+    }
+
+    try {
+      await storeTogether(items);
     } catch {
       // One row has undone the page. On their own those before it stay, and it fails once more.
-      for (const item of items) takeNote([await transaction(() => store(item))]);
+      for (const item of items) await storeTogether([item]);
     }
   }
 
-  async function findMissing({ uuids, ids }: ReadList, syncedBefore: Set<number>) {
+  async function findMissing({ uuids, ids }: SeenList, syncedBefore: Set<number>) {
     const unlisted = await rows.findLocallySyncedMissingFromServer([...uuids], [...ids]);
     const syncedNow = await rows.getSyncedIds();
     return unlisted.filter(({ id }) => syncedBefore.has(id) && syncedNow.has(id));
   }
 
   /** The note about a list that is no reason to delete anything, null for a good one. */
-  async function doubtsAbout({ uuids, hasShifted }: ReadList, missingCount: number) {
+  async function doubtsAbout({ uuids, hasShifted }: SeenList, missingCount: number) {
     const previousCleanCount = await syncLog.getLastCleanPullCount(entity);
     const seenCount = uuids.size;
     if (!hasShifted && !shouldDeferMassDeletion({ seenCount, missingCount, previousCleanCount })) return null;

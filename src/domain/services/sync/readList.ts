@@ -9,7 +9,6 @@ export type PageRequest = { page: number; limit: number };
 export type ListPage<Item> = { items: Item[]; total?: number; pages?: number };
 
 export type ReadList = {
-  uuids: Set<string>;
   ids: Set<number>;
   /** Rows came or went while the list was read, so some may have slipped from one page to another unseen. */
   hasShifted: boolean;
@@ -21,19 +20,15 @@ export async function readList<Item extends ServerRow>(
   takePage: (items: Item[]) => Promise<void>,
   { limit = PAGE_SIZE } = {},
 ): Promise<ReadList> {
-  const uuids = new Set<string>();
   const ids = new Set<number>();
   let largestTotal = 0;
   for (let page = 1; page <= MAX_PAGES; page++) {
     const { items, total = 0, pages } = await getPage({ page, limit });
     await takePage(items);
-    for (const { uuid, id } of items) {
-      if (uuid) uuids.add(uuid);
-      ids.add(id);
-    }
+    for (const { id } of items) ids.add(id);
     largestTotal = Math.max(largestTotal, total);
     const isLast = page >= (pages || Math.ceil(total / limit));
-    if (isLast) return { uuids, ids, hasShifted: page > 1 && ids.size < largestTotal };
+    if (isLast) return { ids, hasShifted: page > 1 && ids.size < largestTotal };
   }
-  return { uuids, ids, hasShifted: false };
+  return { ids, hasShifted: false };
 }

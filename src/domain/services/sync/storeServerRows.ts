@@ -3,7 +3,8 @@ import type { RowVersion, ServerRow, SyncedRow, SyncedRows } from "../../reposit
 import { compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
 import type { Outcome } from "./pullList.ts";
 
-export type SentRow = Pick<RowVersion, "id" | "updated_at">;
+/** Only a row that the server knew before has its id. */
+export type SentRow = Pick<RowVersion, "id" | "updated_at"> & { server_id?: number | null };
 
 type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
   type: MappedType;
@@ -13,16 +14,20 @@ type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
     "getById" | "findVersion" | "upsertFromServer" | "markSynced" | "markSentBefore" | "softDelete"
   >;
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
+  isDeletedHere?: (serverRow: FromServer) => boolean;
 };
 
 /** Decides what a row of the server changes here. Both functions work as parts of a transaction. */
 export function storeServerRows<Row extends SyncedRow, FromServer extends ServerRow>(
   needs: Needs<Row, FromServer>,
 ) {
-  const { type, syncMap, rows, takeServerFields } = needs;
+  const { type, syncMap, rows, takeServerFields, isDeletedHere } = needs;
 
-  /** For a row that the server lists: the side that changed it last wins. */
-  async function storeListed(serverRow: FromServer): Promise<Outcome> {
+  /** For a row that the server lists: the side that changed it last wins. Null for one that was deleted meanwhile. */
+  async function storeListed(serverRow: FromServer): Promise<Outcome | null> {
+    if (isDeletedHere?.(serverRow)) return null;
+    // Without a uuid, nothing would tell the next time that the row is here already.
+    if (!serverRow.uuid) return "skipped";
     const version = await rows.findVersion(serverRow);
     if (version && compareByUpdatedAt(version, serverRow) === "local") {
       await takeServerFields?.(version.id, serverRow);
@@ -35,7 +40,7 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
   /** For what the server answers to a create or an update. What the user did meanwhile stays, and goes out next time. */
   async function storeAnswer(sent: SentRow, serverRow: FromServer) {
     const row = await rows.getById(sent.id);
-    if (!row && !(await rows.findVersion(serverRow))) {
+    if (!row && !sent.server_id && !(await rows.findVersion(serverRow))) {
       // Deleted here while its create was under way.
       await rows.softDelete(await store(serverRow));
     } else if (!row || row.sync_state === "synced") {

@@ -1,0 +1,156 @@
+import type { OpenDb } from "../db/OpenDb.ts";
+import { updateRow } from "../db/updateRow.ts";
+import { localSearch } from "../utils/localSearch.ts";
+import { type ServerRow, type SyncedRow, syncedRows } from "./syncedRows.ts";
+import { tagLinks } from "./tagLinks.ts";
+
+export type DocumentRow = SyncedRow & {
+  title: string;
+  description: string | null;
+  /** The text of the document. */
+  content: string | null;
+  filename: string | null;
+  /** Where the server keeps the file. */
+  filepath: string | null;
+  filesize: number | null;
+  graph_indexed: 0 | 1;
+  graph_indexed_at: string | null;
+  graph_chunk_count: number | null;
+  has_embedding: 0 | 1;
+  /** Where a copy of the file lies on this computer. */
+  local_file_uri: string | null;
+  last_opened_at: string | null;
+};
+
+/** The texts of a whole group would hold up every window for seconds. */
+export type ListedDocument = Omit<DocumentRow, "content">;
+
+const LISTED_COLUMNS = `id, uuid, server_id, title, description, filename, filepath, filesize, graph_indexed,
+  graph_indexed_at, graph_chunk_count, has_embedding, local_file_uri, created_at, updated_at, deleted_at, sync_state,
+  last_opened_at`;
+
+/** What the indexer of the server has made of a document; it changes without a new `updated_at`. */
+type IndexState = {
+  graph_indexed?: boolean | null;
+  graph_indexed_at?: string | null;
+  graph_chunk_count?: number | null;
+  has_embedding?: boolean | null;
+};
+
+type ServerDocument = ServerRow &
+  IndexState &
+  Partial<Pick<DocumentRow, "title" | "description" | "content" | "filename" | "filepath" | "filesize">>;
+
+type NewDocument = Pick<DocumentRow, "title"> & Partial<Pick<DocumentRow, "description" | "content">>;
+
+export type DocumentRepository = ReturnType<typeof createDocumentRepository>;
+
+/** The documents of the current group and their tags. */
+export function createDocumentRepository(openDb: OpenDb) {
+  const rows = syncedRows<DocumentRow, ServerDocument>(openDb, {
+    name: "documents",
+    rowName: "Document",
+    fields: ["title", "description", "content"],
+    fromServer: (document) => ({
+      // The table refuses a document without a title.
+      title: document.title ?? null,
+      description: document.description ?? null,
+      content: document.content ?? null,
+      filename: document.filename ?? null,
+      filepath: document.filepath ?? null,
+      filesize: document.filesize ?? null,
+      ...indexColumns(document),
+    }),
+    dependents: [["document_tags", "document_id"]],
+  });
+  const links = tagLinks(openDb, { name: "document_tags", owner: "document_id" });
+
+  async function getAll() {
+    const db = await openDb();
+    return db.getAllAsync<ListedDocument>(
+      `SELECT ${LISTED_COLUMNS} FROM documents WHERE sync_state <> 'pending_delete' ORDER BY updated_at DESC`,
+    );
+  }
+
+  return {
+    ...rows,
+    ...links,
+
+    /** The newest first. */
+    getAll,
+
+    /** In titles, descriptions and file names. */
+    async search(query: string, { limit = 50 } = {}) {
+      return localSearch(await getAll(), query, ["title", "description", "filename"], limit);
+    },
+
+    async getByServerId(serverId: number) {
+      const db = await openDb();
+      return db.getFirstAsync<DocumentRow>("SELECT * FROM documents WHERE server_id = ?", [serverId]);
+    },
+
+    create: ({ title, description = null, content = null }: NewDocument) =>
+      rows.insertPending({ title, description, content }),
+
+    /** For a document whose text is newer here. */
+    async updateServerControlledFields(id: number, document: ServerDocument) {
+      const { filepath, filesize } = document;
+      const file = { ...(filepath != null && { filepath }), ...(filesize != null && { filesize }) };
+      await updateRow(await openDb(), "documents", id, { ...indexColumns(document), ...file });
+    },
+
+    async deleteByServerId(serverId: number) {
+      const db = await openDb();
+      const found = await db.getAllAsync<{ id: number }>("SELECT id FROM documents WHERE server_id = ?", [
+        serverId,
+      ]);
+      for (const { id } of found) await rows.hardDelete(id);
+    },
+
+    async setLocalFileUri(id: number, local_file_uri: string | null) {
+      await updateRow(await openDb(), "documents", id, { local_file_uri });
+    },
+
+    async getLocalFileUri(id: number) {
+      const document = await rows.getById(id);
+      return document?.local_file_uri ?? null;
+    },
+
+    async getDocumentIdsForTag(tagId: number) {
+      const db = await openDb();
+      const found = await db.getAllAsync<{ document_id: number }>(
+        "SELECT document_id FROM document_tags WHERE tag_id = ? AND sync_state <> 'pending_delete'",
+        [tagId],
+      );
+      return found.map(({ document_id }) => document_id);
+    },
+
+    /** Makes the links those of the server; what the user has not sent yet stays. */
+    async reconcileDocumentTags(documentId: number, tagIds: number[]) {
+      const db = await openDb();
+      const parameters = [documentId, JSON.stringify(tagIds)];
+      await db.withTransactionAsync(async () => {
+        await db.runAsync(
+          `INSERT INTO document_tags (document_id, tag_id, sync_state)
+           SELECT ?1, value, 'synced' FROM json_each(?2) WHERE true
+           ON CONFLICT DO UPDATE SET sync_state = 'synced' WHERE sync_state = 'pending_push'`,
+          parameters,
+        );
+        await db.runAsync(
+          `DELETE FROM document_tags WHERE document_id = ?1 AND sync_state = 'synced'
+           AND tag_id NOT IN (SELECT value FROM json_each(?2))`,
+          parameters,
+        );
+      });
+    },
+  };
+}
+
+function indexColumns(state: IndexState) {
+  return {
+    graph_indexed: Boolean(state.graph_indexed),
+    graph_indexed_at: state.graph_indexed_at ?? null,
+    graph_chunk_count: state.graph_chunk_count ?? null,
+    has_embedding: Boolean(state.has_embedding),
+  };
+}
