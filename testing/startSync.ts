@@ -1,3 +1,4 @@
+import { expect } from "vitest";
 import { createSyncServices } from "../src/domain/services/sync/createSyncServices.ts";
 import { inGroup } from "./connectClient.ts";
 import { openTestGroupDb } from "./openTestGroupDb.ts";
@@ -14,6 +15,23 @@ export async function startSync() {
     transaction: (task) => db.withTransactionAsync(task),
     client: savrionClient,
   });
+
+  /** Starts the run, and lets the user act while the service takes its time over the request. */
+  async function actDuring<Result>(
+    request: string,
+    run: () => Promise<Result>,
+    act: () => Promise<unknown>,
+  ): Promise<Result> {
+    service.switches.push({ match: request, times: 1, delayMs: 300 });
+    const asked = service.log.length;
+    const running = run();
+    const isAsked = () =>
+      service.log.slice(asked).some(({ method, path }) => `${method} ${path}`.includes(request));
+    await expect.poll(isAsked).toBe(true);
+    await act();
+    return running;
+  }
+
   return {
     ...services,
     tagSync: inGroup("sales", tagSync),
@@ -22,5 +40,6 @@ export async function startSync() {
     group,
     service,
     logged,
+    actDuring,
   };
 }

@@ -15,17 +15,8 @@ async function startPulled() {
     if (!tag) throw new Error(`No tag ${name}`);
     return tag;
   };
-  /** Runs a push, and what the user does while the service takes its time over the request. */
-  const pushDuring = async (request: string, act: () => Promise<unknown>) => {
-    sync.service.switches.push({ match: request, times: 1, delayMs: 300 });
-    const asked = sync.service.log.length;
-    const push = sync.tagSync.push();
-    const isAsked = () =>
-      sync.service.log.slice(asked).some(({ method, path }) => `${method} ${path}`.includes(request));
-    await expect.poll(isAsked).toBe(true);
-    await act();
-    return push;
-  };
+  const pushDuring = (request: string, act: () => Promise<unknown>) =>
+    sync.actDuring(request, sync.tagSync.push, act);
   return { ...sync, names, lastLog, find, pushDuring };
 }
 

@@ -1,0 +1,106 @@
+import { expect, test, vi } from "vitest";
+import { linkTags, tagsOf } from "../../../../testing/service/tags.ts";
+import { startSync } from "../../../../testing/startSync.ts";
+
+/** The sales group, synced, with three of its documents as the server and this computer have them. */
+async function startPulled() {
+  const sync = await startSync();
+  await sync.tagSync.pull();
+  await sync.documentSync.pull();
+  const [first, second, third] = sync.group.documents;
+  if (!first || !second || !third) throw new Error("The sample groups have changed");
+  const idOf = async ({ id }: { id: number }) => (await sync.documents.getByServerId(id))?.id ?? 0;
+  return { ...sync, first, second, third, idOf };
+}
+
+test("a newer text stays, and the index state is always that of the server", async () => {
+  const { documents, documentSync, syncLog, db, group, first, second, idOf } = await startPulled();
+  const id = await idOf(first);
+  await documents.setLocalFileUri(id, "/home/anna/118.md");
+  const { created_at } = (await documents.getById(id)) ?? {};
+  await documents.update(id, { title: "Моё" });
+  Object.assign(first, { title: "Чужое", graph_chunk_count: 99, has_embedding: false });
+  Object.assign(second, { title: "Новое", updated_at: "2030-01-01T00:00:00Z" });
+
+  await documentSync.pull();
+  const index = { graph_chunk_count: 99, has_embedding: 0, graph_indexed: 1 };
+  expect(await documents.getById(id)).toMatchObject({ title: "Моё", sync_state: "pending_push", ...index });
+  const [newest] = await documents.getAll();
+  expect(newest).toMatchObject({ server_id: second.id, title: "Новое", sync_state: "synced" });
+  expect(newest).not.toHaveProperty("content");
+
+  const changes = () => db.getFirstAsync<{ count: number }>("SELECT total_changes() AS count");
+  const before = await changes();
+  await documentSync.pull();
+  // The row in the log.
+  expect(await changes()).toEqual({ count: (before?.count ?? 0) + 1 });
+
+  await documentSync.push();
+  expect(first).toMatchObject({ title: "Моё", content: expect.stringContaining("крепёж") });
+  expect(await documents.getById(id)).toMatchObject({
+    updated_at: first.updated_at,
+    sync_state: "synced",
+    local_file_uri: "/home/anna/118.md",
+    created_at,
+  });
+  const [push] = await syncLog.getRecent(1);
+  expect(push).toMatchObject({ entity: "document", direction: "push", status: "ok", count: 1 });
+  expect(await documents.getAll()).toHaveLength(group.documents.length);
+});
+
+test.each([{ answer: "is confirmed" }, { answer: "finds nothing", status: 404 }])(
+  "a document whose deletion $answer stays away from lists that still have it, for ten minutes",
+  async ({ status }) => {
+    const { documents, documentSync, service, group, first, idOf } = await startPulled();
+    const count = group.documents.length;
+    await documents.softDelete(await idOf(first));
+    service.switches.push({ match: "DELETE", times: 1, ...(status && { status }) });
+    await documentSync.push();
+    expect(await documents.getByUuid(first.uuid)).toBeNull();
+
+    if (!group.documents.includes(first)) group.documents.push(first);
+    expect(await documentSync.pull()).toEqual({ pulled: count - 1 });
+    expect(await documentSync.applyServerRow(first)).toBeNull();
+    expect(await documents.getAll()).toHaveLength(count - 1);
+
+    const now = Date.now();
+    vi.spyOn(Date, "now").mockReturnValue(now + 10 * 60_000 + 1000);
+    expect(await documentSync.pull()).toEqual({ pulled: count });
+    expect(await documents.getByUuid(first.uuid)).toMatchObject({ sync_state: "synced" });
+  },
+);
+
+test("a document that disappears here while it is being sent is not deleted on the server", async () => {
+  const { documents, documentSync, group, first, idOf, actDuring } = await startPulled();
+  const id = await idOf(first);
+  await documents.update(id, { title: "Моё" });
+  // As when an older backup is restored.
+  await actDuring("PATCH", documentSync.push, () => documents.hardDelete(id));
+  expect(group.documents).toContain(first);
+  expect(await documents.getByUuid(first.uuid)).toMatchObject({ title: "Моё", sync_state: "synced" });
+});
+
+test("a document takes the tags of the server and keeps what is not sent yet", async () => {
+  const { documents, documentSync, tags, group, first, idOf } = await startPulled();
+  const id = await idOf(first);
+  const names = async () => (await documents.getTags(id)).map(({ name }) => name).sort();
+  const serverTags = () => tagsOf(group, "documents", first.id);
+  const localTag = async (name: string) => (await tags.getAll()).find((tag) => tag.name === name)?.id ?? 0;
+
+  expect(await documentSync.applyServerDocumentTags(id, serverTags())).toEqual({ applied: 3 });
+  expect(await names()).toEqual(["Договоры", "Поставка", "Северо-Запад"]);
+  await documents.removeTag(id, await localTag("Договоры"));
+  await documents.addTag(id, await localTag("Цены"));
+  await documents.addTag(id, (await tags.create({ name: "Акции" })).id);
+  await tags.update(await localTag("Поставка"), { name: "Поставки" });
+  group.tagLinks = group.tagLinks.filter(({ tagId }) => tagId !== 4);
+  await documentSync.applyServerDocumentTags(id, serverTags());
+  expect(await names()).toEqual(["Акции", "Поставки", "Цены"]);
+
+  await documentSync.push();
+  expect(serverTags().map(({ name }) => name)).toEqual(["Поставка", "Цены"]);
+  expect(await documents.getPendingTagPushes()).toMatchObject([{ ownerId: id }]);
+  linkTags(group, "documents", first.id, [1]);
+  await documentSync.applyServerDocumentTags(id, serverTags());
+  expect(await names()).toEqual(["Акции", "Договоры", "Поставки", "Цены"]);
+});
