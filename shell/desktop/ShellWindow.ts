@@ -163,9 +163,9 @@ export class ShellWindow<Page> implements DesktopWindow {
     session.on("Runtime.bindingCalled", ({ name, payload }) => {
       if (name === WINDOW_BINDING) this.#whenShown((shown) => this.#notice(JSON.parse(payload), shown));
     });
-    session.post("Runtime.evaluate", { expression: `document.title = ${JSON.stringify(title)}` });
     session.post("Runtime.addBinding", { name: WINDOW_BINDING, executionContextName: SHELL_WORLD });
     session.post("Page.addScriptToEvaluateOnNewDocument", windowScript(keepsTitle ? title : null));
+    session.post("Runtime.evaluate", { expression: `document.title = ${JSON.stringify(title)}` });
     const [{ windowId, bounds }] = await Promise.all([
       browser.call("Browser.getWindowForTarget", { targetId }),
       this.#displays.read(session),

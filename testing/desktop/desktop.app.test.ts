@@ -5,6 +5,8 @@ let app: Awaited<ReturnType<typeof startShell>>;
 
 beforeEach(async () => {
   app = await startShell({ display: "virtual" });
+  // A page that has answered has its menus.
+  await app.main(() => {});
 });
 afterEach(() => app?.stop());
 
@@ -58,6 +60,8 @@ test("requests and events cross unchanged, also those sent before the page could
 test("menus work by keyboard and give the focus back", async () => {
   const { mainPage: page, main } = app;
   await page.click("textarea");
+  // Neither the developer tools nor another window of the browser come up and take the next keys.
+  press("F12", "ctrl+n");
   press("alt", "Right", "Down", "Return");
   const selectionEnd = () => page.evaluate(() => document.querySelector("textarea")?.selectionEnd);
   await expect.poll(selectionEnd, POLL).toBe("Первый второй".length);
@@ -120,8 +124,7 @@ test("a message box closes on Enter and gives the focus back", async () => {
   await expect.poll(activeWindow, POLL).toBe("О программе");
   await expect
     .poll(() => {
-      // Neither developer tools nor another window of the browser come up instead.
-      press("F12", "ctrl+n", "Return");
+      press("Return");
       return app.output();
     }, POLL)
     .toContain("about closed");
