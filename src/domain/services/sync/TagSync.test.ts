@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { addTag, tagsOf } from "../../../../testing/service/tags.ts";
+import { addTag, linkTags, tagsOf } from "../../../../testing/service/tags.ts";
 import { startSync } from "../../../../testing/startSync.ts";
 
 const HOUR_MS = 60 * 60 * 1000;
@@ -154,4 +154,128 @@ test("refused rows and links are passed over, and a refused deletion is taken ba
   const [, push] = await syncLog.getRecent();
   expect(push).toMatchObject({ status: "partial", error: `Rejected: "${first.name}", "${second.name}"` });
   expect(tagsOf(group, "tags", second.id)).toEqual([first, third]);
+});
+
+test("a list too short to be true deletes nothing, and does not confirm the next", async () => {
+  const { group, tagSync, names, lastLog } = await startPulled();
+  const count = group.tags.length;
+  const [first, ...others] = group.tags.splice(0);
+  const note = (seen: number) => `reap deferred: ${count - seen} из ${count} (прошлый чистый pull: ${count})`;
+  await tagSync.pull();
+  expect(await lastLog()).toMatchObject({ status: "ok", count: 0, error: note(0) });
+  if (first) group.tags.push(first);
+  for (let pull = 0; pull < 2; pull++) {
+    await tagSync.pull();
+    expect(await lastLog()).toMatchObject({ status: "ok", count: 1, error: note(1) });
+  }
+  expect(await names()).toHaveLength(count);
+
+  group.tags.push(...others.slice(1));
+  await tagSync.pull();
+  expect(await names()).toHaveLength(count - 1);
+});
+
+test("what was unsent or unknown when the list was asked for is not missing on it", async () => {
+  const { group, tags, tagSync, service, find, db } = await startPulled();
+  const [changed, inConflict, gone] = group.tags.splice(0, 3);
+  await db.runAsync("UPDATE tags SET sync_state = 'conflict' WHERE server_id = ?", [inConflict?.id]);
+  const { id } = await find(changed?.name ?? "");
+  await tags.update(id, { description: "Моё" });
+  service.switches.push({ match: "GET", times: 1, delayMs: 300 });
+  const pull = tagSync.pull();
+  const asked = service.log.length;
+  await expect.poll(() => service.log.length).toBeGreaterThan(asked);
+  // As another call stores what it has just sent.
+  await tags.markSynced(id, changed?.id ?? 0, changed?.uuid ?? "");
+  await tags.upsertFromServer({ id: 900, uuid: "u-900", name: "Новый" });
+  await pull;
+
+  const left = (await tags.getAll()).map((tag) => tag.server_id);
+  expect(left).toEqual(expect.arrayContaining([changed?.id, inConflict?.id, 900]));
+  expect(left).not.toContain(gone?.id);
+});
+
+test("rows before one that cannot be stored stay", async () => {
+  const { tagSync, service, names, lastLog } = await startPulled();
+  const items = ["Акции", null, "Скидки"].map((name, index) => ({
+    id: 900 + index,
+    uuid: `u-${index}`,
+    name,
+  }));
+  service.switches.push({ match: "GET", times: 1, status: 200, body: JSON.stringify({ items }) });
+  await expect(tagSync.pull()).rejects.toThrow("NOT NULL");
+  expect(await names()).toContain("Акции");
+  expect(await lastLog()).toMatchObject({
+    status: "error",
+    count: 1,
+    error: expect.stringContaining("NOT NULL"),
+  });
+});
+
+test("a tag that was made on both sides is one, with the links and the words of the user", async () => {
+  const { group, tags, tagSync, find } = await startPulled();
+  const [parent] = group.tags;
+  group.clockAheadMs = -HOUR_MS;
+  const pulled = addTag(group, { name: "Акции", description: "Летние" });
+  await tagSync.pull();
+  const unknown = addTag(group, { name: "Скидки", description: "Зимние" });
+  const ownIds: number[] = [];
+  for (const tag of [{ name: "Акции" }, { name: "Скидки", description: "Мои" }, { name: "СКИДКИ" }]) {
+    const { id } = await tags.create(tag);
+    await tags.addParent(id, (await find(parent?.name ?? "")).id);
+    ownIds.push(id);
+  }
+  const count = group.tags.length;
+
+  expect(await tagSync.push()).toEqual({ pushed: 3, rejected: [] });
+  expect(group.tags).toHaveLength(count + 1);
+  expect([pulled.description, unknown.description]).toEqual(["Летние", "Мои"]);
+  for (const { id } of [pulled, unknown]) expect(tagsOf(group, "tags", id)).toEqual([parent]);
+  expect(await tags.getById(ownIds[0] ?? 0)).toBeNull();
+  expect(await tags.getById(ownIds[1] ?? 0)).toMatchObject({ server_id: unknown.id, description: "Мои" });
+});
+
+test.each([
+  { status: 400, detail: "Tag ALREADY EXISTS" },
+  { status: 422, detail: "Too long" },
+])("a new tag refused with $status waits for the next push", async ({ status, detail }) => {
+  const { tags, tagSync, service, lastLog } = await startPulled();
+  const { id } = await tags.create({ name: "Акции" });
+  service.switches.push({ match: "POST", times: 1, status, body: JSON.stringify({ detail }) });
+  expect(await tagSync.push()).toEqual({ pushed: 0, rejected: [{ name: "Акции", reason: detail }] });
+  expect(await lastLog()).toMatchObject({ status: "partial", count: 0, error: 'Rejected: "Акции"' });
+  expect(await tags.getById(id)).toMatchObject({ sync_state: "pending_push" });
+  expect(await tagSync.push()).toEqual({ pushed: 1, rejected: [] });
+});
+
+test("pushes that are asked for during one run as one, after it", async () => {
+  const { group, tags, tagSync, syncLog, pushDuring } = await startPulled();
+  const before = await syncLog.getRecent();
+  await tags.create({ name: "Акции" });
+  let later: ReturnType<typeof tagSync.push>[] = [];
+  await pushDuring("POST", async () => {
+    later = [tagSync.push(), tagSync.push()];
+    await tags.create({ name: "Скидки" });
+  });
+  expect(await Promise.all(later)).toEqual([1, 1].map((pushed) => ({ pushed, rejected: [] })));
+  expect(group.tags.slice(-2).map(({ name }) => name)).toEqual(["Акции", "Скидки"]);
+  expect(await syncLog.getRecent()).toHaveLength(before.length + 2);
+});
+
+test("a parent that was linked elsewhere, taken away meanwhile or never sent holds up no other", async () => {
+  const { group, tags, find, service, pushDuring } = await startPulled();
+  const [child, linked, removed, added] = group.tags;
+  if (!child || !linked || !removed || !added) throw new Error("The sample groups have changed");
+  linkTags(group, "tags", child.id, [linked.id]);
+  const { id } = await find(child.name);
+  const { id: removedId } = await find(removed.name);
+  const { id: unsentId } = await tags.create({ name: "Акции" });
+  service.switches.push({ match: "POST", times: 1, status: 422 });
+  for (const { name } of [linked, removed, added]) await tags.addParent(id, (await find(name)).id);
+  await tags.addParent(id, unsentId);
+
+  await pushDuring(`/tags/${child.id}/tags`, () => tags.removeParent(id, removedId));
+  expect(tagsOf(group, "tags", child.id)).toEqual([linked, added]);
+  expect(await tags.getPendingParentPushes()).toMatchObject([{ ownerId: id, tagId: unsentId }]);
+  expect(await tags.getPendingParentDeletes()).toEqual([]);
 });
