@@ -15,9 +15,9 @@ test.each([
     asked.push(page);
     return { items: rows(page), ...counts };
   };
-  const { uuids } = await readList(getPage, async () => {});
+  const { ids } = await readList(getPage, async () => {});
   expect(asked).toEqual(Array.from({ length: requests }, (_, index) => index + 1));
-  expect(uuids.size).toBe(requests);
+  expect(ids.size).toBe(requests);
 });
 
 test.each([
