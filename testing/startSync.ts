@@ -12,7 +12,6 @@ export async function startSync() {
   const db = await openTestGroupDb();
   const { tagSync, documentSync, ...services } = createSyncServices({
     openDb: async () => db,
-    transaction: (task) => db.withTransactionAsync(task),
     client: savrionClient,
   });
 

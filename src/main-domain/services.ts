@@ -87,7 +87,6 @@ export const contactBook = new ContactBook({
 
 export const { syncLog, tags, tagSync, documents, docTombstones, documentSync } = createSyncServices({
   openDb: () => database.groupDb(),
-  transaction: (task) => database.groupTransaction(task),
   client: savrionClient,
 });
 

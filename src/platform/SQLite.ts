@@ -104,6 +104,11 @@ export class SQLiteDatabase {
     return this.#engine.isOpen;
   }
 
+  /** Whether the code that asks runs as a part of a transaction of this database. */
+  get isInOwnTransaction() {
+    return this.#transaction !== null && this.#transaction === this.#ownTransaction.getStore();
+  }
+
   /** Runs any number of statements that take no parameters. */
   async execAsync(sql: string) {
     await this.#run(() => this.#engine.exec(sql));
@@ -174,7 +179,7 @@ export class SQLiteDatabase {
   }
 
   async #run<Result>(statement: () => Result): Promise<Awaited<Result>> {
-    while (this.#transaction && this.#transaction !== this.#ownTransaction.getStore()) {
+    while (this.#transaction && !this.isInOwnTransaction) {
       await this.#transaction.end;
     }
     return await statement();

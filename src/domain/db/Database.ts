@@ -43,7 +43,13 @@ export class Database {
   }
 
   async openGroup(shortName: string) {
-    return this.#open(isDefaultGroup(shortName) ? SHARED_DB_NAME : groupDbName(shortName));
+    return this.#open(fileOfGroup(shortName));
+  }
+
+  /** The group's database for code that runs as a part of a transaction on it, else null. */
+  inTransactionOfGroup(shortName: string) {
+    const db = this.#connections.get(fileOfGroup(shortName));
+    return db?.isInOwnTransaction ? db : null;
   }
 
   async closeGroup(shortName: string) {
@@ -98,6 +104,10 @@ export class Database {
     this.#connections.delete(name);
     await db?.closeAsync();
   }
+}
+
+function fileOfGroup(shortName: string) {
+  return isDefaultGroup(shortName) ? SHARED_DB_NAME : groupDbName(shortName);
 }
 
 function isDefaultGroup(shortName: string) {

@@ -62,6 +62,20 @@ test("the first calls for a group wait for its tables and share one database", a
   expect(await db?.getFirstAsync("SELECT COUNT(*) AS count FROM tags")).toEqual({ count: 3 });
 });
 
+test("a transaction under way is finished before the files are replaced", async () => {
+  const { database } = createService();
+  await withWindowGroup("abc", async () => {
+    const db = await database.groupDb();
+    const transaction = db.withTransactionAsync(async () => {
+      for (let row = 0; row < 100; row++)
+        await insertRow(await database.groupDb(), "tags", { name: "а", ...times });
+    });
+    await Promise.all([transaction, database.replaceFiles(async () => {})]);
+    const reopened = await database.groupDb();
+    expect(await reopened.getFirstAsync("SELECT COUNT(*) AS count FROM tags")).toEqual({ count: 100 });
+  });
+});
+
 test("calls wait while the files are replaced and then see the new ones", async () => {
   const { folder, database } = createService();
   const addTag = async (group: string, name: string) => {

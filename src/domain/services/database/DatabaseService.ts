@@ -1,4 +1,3 @@
-import { AsyncLocalStorage } from "node:async_hooks";
 import type { SQLiteDatabase } from "../../../platform/SQLite.ts";
 import { type Database, DEFAULT_GROUP, sanitizeShortName } from "../../db/Database.ts";
 import type { DatabaseGate } from "../../db/DatabaseGate.ts";
@@ -30,7 +29,6 @@ export class DatabaseService {
   readonly #groupCredentials: Needs["groupCredentials"];
   /** A closed and reopened database is a new connection, so it is looked at again. */
   readonly #groupMigrations = new WeakMap<SQLiteDatabase, Promise<void>>();
-  readonly #ownTransaction = new AsyncLocalStorage<{ group: string; db: SQLiteDatabase }>();
 
   constructor({ shared, databases, gate, groupCredentials }: Needs) {
     this.#shared = shared;
@@ -47,20 +45,8 @@ export class DatabaseService {
   /** The database of the group that the call belongs to. */
   async groupDb(): Promise<SQLiteDatabase> {
     const group = requireWindowGroup();
-    const own = this.#ownTransaction.getStore();
-    // Whoever closes the databases waits for the transaction, which must not wait for them in turn.
-    if (own?.group === group && own.db.isOpen) return own.db;
-    return this.groupDbByName(group);
-  }
-
-  /**
-   * Keeps all that the task writes to the call's database through the repositories, or nothing when it fails. Everybody
-   * else waits for the end, so the task must wait for nothing but them.
-   */
-  async groupTransaction<Result>(task: () => Promise<Result>): Promise<Result> {
-    const group = requireWindowGroup();
-    const db = await this.groupDb();
-    return db.withTransactionAsync(() => this.#ownTransaction.run({ group, db }, task));
+    // All others wait for a transaction, so it waits for nobody, not even for a restore that is about to begin.
+    return this.#databases.inTransactionOfGroup(group) ?? this.groupDbByName(group);
   }
 
   /** Without a name, and for the default group, this is the shared database. */

@@ -279,3 +279,17 @@ test("a parent that was linked elsewhere, taken away meanwhile or never sent hol
   expect(await tags.getPendingParentPushes()).toMatchObject([{ ownerId: id, tagId: unsentId }]);
   expect(await tags.getPendingParentDeletes()).toEqual([]);
 });
+
+test("a changed tag goes when the server has it no longer, and not when the server finds nothing at all", async () => {
+  const { group, tags, tagSync, service, find } = await startPulled();
+  const [first] = group.tags;
+  const { id } = await find(first?.name ?? "");
+  await tags.update(id, { description: "Моё" });
+  service.switches.push({ match: "/api/tags", times: 2, status: 404 });
+  await expect(tagSync.push()).rejects.toMatchObject({ status: 404 });
+  expect(await tags.getById(id)).toMatchObject({ description: "Моё" });
+
+  group.tags.shift();
+  expect(await tagSync.push()).toEqual({ pushed: 0, rejected: [] });
+  expect(await tags.getById(id)).toBeNull();
+});

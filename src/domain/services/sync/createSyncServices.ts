@@ -9,13 +9,14 @@ import { createDocumentSync } from "./DocumentSync.ts";
 import type { Transaction } from "./pullList.ts";
 import { createTagSync } from "./TagSync.ts";
 
-type Needs = { openDb: OpenDb; transaction: Transaction; client: SavrionClient };
+type Needs = { openDb: OpenDb; client: SavrionClient };
 
 /** The mirrors of what the groups' servers have, and what keeps them in step. */
-export function createSyncServices({ openDb, transaction, client }: Needs) {
+export function createSyncServices({ openDb, client }: Needs) {
   const syncLog = new SyncLogRepository(openDb);
   const syncMap = new EntitySyncMapRepository(openDb);
   const tags = createTagRepository(openDb);
+  const transaction: Transaction = async (task) => (await openDb()).withTransactionAsync(task);
   const core = { syncLog, syncMap, transaction };
   const tagSync = createTagSync({ ...core, tags, client });
 

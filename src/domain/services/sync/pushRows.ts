@@ -26,6 +26,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
   const rejections = new Map<number, Rejection>();
   const counts = { deleted: 0, updated: 0, created: 0 };
   let hasRestored = false;
+  let hasRemoved = false;
 
   return logRun(syncLog, { entity: type, direction: "push", logName }, async (report) => {
     await pushDeletes();
@@ -34,7 +35,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
     // What the user deleted while it was being sent.
     await pushDeletes();
     report.count = counts.deleted + counts.updated + counts.created;
-    await syncMap.cleanupOrphans(type);
+    if (hasRemoved) await syncMap.cleanupOrphans(type);
     await pushTagLinks({ type, syncMap, calls: entity.tagLinks, reject });
 
     const rejected = [...rejections.values()];
@@ -53,14 +54,14 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
       try {
         if (row.server_id !== null) await entity.deleteOnServer(row.server_id, row);
       } catch (error) {
-        if (!isMissing(error)) {
+        if (!(await isGone(error))) {
           await reject(row.id, error);
           await rows.restore(row.id);
           hasRestored = true;
           continue;
         }
       }
-      await rows.hardDelete(row.id);
+      await remove(row.id);
       counts.deleted += 1;
     }
   }
@@ -73,7 +74,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
         await transaction(() => storeAnswer(row, answer));
         counts.updated += 1;
       } catch (error) {
-        if (isMissing(error)) await rows.hardDelete(row.id);
+        if (await isGone(error)) await remove(row.id);
         else await reject(row.id, error);
       }
     }
@@ -101,6 +102,19 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
       const row = await rows.getById(id);
       if (row?.sync_state === "pending_push") yield row;
     }
+  }
+
+  async function remove(id: number) {
+    await rows.hardDelete(id);
+    hasRemoved = true;
+  }
+
+  /** Whether the server has the row no longer. */
+  async function isGone(error: unknown) {
+    if (!isMissing(error)) return false;
+    // A server that is being moved finds nothing at all, and then its list fails, too.
+    await entity.getPage({ page: 1, limit: 1 });
+    return true;
   }
 
   /** Takes note of a refusal, and throws any other failure. */
