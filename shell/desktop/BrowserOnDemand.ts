@@ -17,6 +17,12 @@ export class BrowserOnDemand {
     return this.#running;
   }
 
+  /** For work beside the windows, which is not worth a browser of its own. */
+  async running() {
+    if (!this.#running) throw new Error("No window is open");
+    return this.#running;
+  }
+
   async openWindow(place: Place) {
     this.#windows += 1;
     try {

@@ -111,7 +111,12 @@ export class BrowserProcess {
   async openWindow(place: Place) {
     const first = this.#firstTab;
     this.#firstTab = null;
-    const tab = await (first ?? this.#openFromWindow(place) ?? this.#openFromProgram());
+    const tab = await Promise.race([
+      first ?? this.#openFromWindow(place) ?? this.#openFromProgram(),
+      this.ended.then((reason) => {
+        throw new Error(`The browser has ended: ${reason}`);
+      }),
+    ]);
     this.#windows.add(tab);
     // Without these a page neither reports anything nor takes scripts for its next document.
     tab.session.post("Page.enable");

@@ -12,10 +12,11 @@ export class Displays {
     return this.#displays[0] ?? { workArea: { x: 0, y: 0, width: 0, height: 0 }, scaleFactor: 1 };
   }
 
-  /** Only pages can tell. */
+  /** Only pages can tell. Where they cannot, nothing changes. */
   async read(session: DevToolsSession) {
-    const { screenInfos } = await session.call("Emulation.getScreenInfos");
-    this.#displays = screenInfos
+    const answer = await session.call("Emulation.getScreenInfos").catch(() => null);
+    if (!answer) return;
+    this.#displays = answer.screenInfos
       .toSorted((one, other) => Number(other.isPrimary) - Number(one.isPrimary))
       .map(({ availLeft: x, availTop: y, availWidth: width, availHeight: height, devicePixelRatio }) => ({
         workArea: { x, y, width, height },

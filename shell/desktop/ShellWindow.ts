@@ -61,7 +61,7 @@ export class ShellWindow<Page> implements DesktopWindow {
     // The page's scripts come first, so that its menus see a key before the window takes it from the browser.
     this.page = makePage(this);
     this.#shown = opening.then((tab) => this.#show(tab, title, keepsTitle));
-    this.closed = this.#shown
+    this.closed = opening
       .then((tab) => tab.closed)
       .catch((error) => console.error("[desktop] window not opened:", error))
       .then(() => this.#end());
@@ -221,16 +221,15 @@ export class ShellWindow<Page> implements DesktopWindow {
     }, SETTLE_MS);
   }
 
-  async #readPlacement({ browser, windowId }: ShownTab) {
+  async #readPlacement(tab: ShownTab) {
     if (this.#settling) return;
     try {
-      const { bounds } = await browser.call("Browser.getWindowBounds", { windowId });
+      const { bounds } = await tab.browser.call("Browser.getWindowBounds", { windowId: tab.windowId });
       if (this.#settling || this.#isDestroyed) return;
       const { left: x = 0, top: y = 0, width = 0, height = 0, windowState: state = "normal" } = bounds;
       this.#isMinimized = state === "minimized";
       if (state === "minimized") return;
-      if (state === "normal" && !this.#hasFirstPlace)
-        this.#whenShown((tab) => this.#takeFirstPlace(tab, state));
+      if (state === "normal" && !this.#hasFirstPlace) this.#takeFirstPlace(tab, state);
       else this.#setPlacement({ bounds: { x, y, width, height }, state });
     } catch {
       // The window has gone meanwhile.
@@ -245,21 +244,20 @@ export class ShellWindow<Page> implements DesktopWindow {
     const hasNewSize = now.bounds.width !== before.bounds.width || now.bounds.height !== before.bounds.height;
     const changed = (state: State) => (now.state === state) !== (before.state === state);
 
-    if (hasNewSize) {
-      this.#growSoon(now);
-      this.#events.emit("resized", undefined);
-    }
+    if (hasNewSize) this.#growSoon();
+    if (hasNewSize) this.#events.emit("resized", undefined);
     if (hasMoved) this.#events.emit("moved", undefined);
     if (changed("maximized")) this.#events.emit(this.isMaximized() ? "maximized" : "unmaximized", undefined);
     if (changed("fullscreen")) this.#events.emit("full-screen-changed", { on: this.isFullScreen() });
   }
 
   /** Not while the user still pulls at the window, and only once: a desktop that lays out windows itself goes first. */
-  #growSoon({ bounds, state }: Placement) {
+  #growSoon() {
     clearTimeout(this.#growing);
+    const { bounds, state } = this.#placement;
     const size = this.#grown(bounds);
     if (state !== "normal" || (size.width === bounds.width && size.height === bounds.height)) return;
-    this.#growing = setTimeout(() => this.setBounds({ ...bounds, ...size }), SETTLE_MS);
+    this.#growing = setTimeout(() => this.#whenShown((tab) => this.#setBounds(tab, size)), SETTLE_MS);
   }
 
   #grown({ width, height }: { width: number; height: number }) {
@@ -267,7 +265,7 @@ export class ShellWindow<Page> implements DesktopWindow {
   }
 
   #whenShown(action: (tab: ShownTab) => void) {
-    // The one who opened the window tells when the browser has none.
+    // `closed` tells when there is none.
     this.#shown.then(action, () => {});
   }
 }

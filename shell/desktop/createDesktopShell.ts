@@ -60,7 +60,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   const profileFolder = join(userDataFolder, "browser");
   const pageColor = new PageColor(profileFolder);
   const appBrowser = new BrowserOnDemand(startAppBrowser);
-  const clipboard = createClipboard(() => appBrowser.start());
+  const clipboard = createClipboard(() => appBrowser.running());
   const windows = new OpenWindows(events, async () => {
     await Promise.all([appBrowser.close(), siteBrowser?.close()]);
     process.exit(0);

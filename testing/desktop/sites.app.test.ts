@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -45,7 +45,7 @@ const POLL = { timeout: 40_000 };
 const hand = (...action: string[]) => app.display?.hand(...action);
 const happens = (event: string) => expect.poll(() => app.output(), POLL).toContain(event);
 const times = (url: string) => requests.filter((request) => request === url).length;
-const profileFolder = () => join(app.userDataFolder, "site-browser");
+const profiles = () => join(app.userDataFolder, "site-browser");
 
 /** Waits until the site has run so many times, and is in front with the name that we gave its window. */
 async function hasRun(count: number) {
@@ -80,10 +80,13 @@ test("a site runs apart from our pages, and the main process decides when its wi
   await happens("close requested 2\nquit called off");
   await staysAlive();
 
-  expect(browserPid(profileFolder())).not.toBeNull();
+  const [profile = ""] = readdirSync(profiles());
+  const browser = browserPid(join(profiles(), profile));
+  expect(browser).not.toBeNull();
   hand("key", "alt+F4");
   await happens("close requested 3");
-  await expect.poll(() => existsSync(profileFolder()), POLL).toBe(false);
+  await expect.poll(() => existsSync(profiles()), POLL).toBe(false);
+  expect(() => process.kill(browser ?? 0, 0)).toThrow("ESRCH");
 
   await app.main(({ openSite }) => void openSite());
   await hasRun(3);
@@ -113,7 +116,7 @@ test("a site outlives the windows of the application, which can open anew, but n
 
   app.kill("SIGKILL");
   await app.ended;
-  expect(existsSync(profileFolder())).toBe(true);
+  expect(existsSync(profiles())).toBe(true);
   await using _next = await startShell({ homeFolder: app.homeFolder });
-  await expect.poll(() => existsSync(profileFolder()), POLL).toBe(false);
+  await expect.poll(() => existsSync(profiles()), POLL).toBe(false);
 });
