@@ -55,8 +55,7 @@ export async function tagsSync(): Promise<SyncCycleResult> {
 async function setParents(id: number, wantedIds: number[]) {
   const currentIds = (await tags.getParents(id)).map((parent) => parent.id);
   for (const wantedId of wantedIds) if (!currentIds.includes(wantedId)) await tags.addParent(id, wantedId);
-  for (const currentId of currentIds)
-    if (!wantedIds.includes(currentId)) await tags.removeParent(id, currentId);
+  for (const oldId of currentIds) if (!wantedIds.includes(oldId)) await tags.removeParent(id, oldId);
 }
 
 /** What fails has been logged, and waits for the next sync. */
