@@ -31,6 +31,7 @@ export function emptyGroup(short_name: string, display_name: string) {
     documents: [] as Document[],
     archives: [] as Archive[],
     conferences: [] as Conference[],
+    lastRecordingId: 0,
     dialogs: [] as Dialog[],
     jobs: [] as Job[],
     /** How far the clock of the service is ahead of that of this machine. */

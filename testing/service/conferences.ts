@@ -26,6 +26,21 @@ export type Conference = Omit<ServiceConference, "created_at" | "moderators" | "
   recordings: ServiceRecording[];
 };
 
+const DEFAULTS = {
+  description: null,
+  conference_type: "scheduled",
+  bbb_server_id: 1,
+  recording_mode: "possible",
+  access_level: "group_members",
+  scheduled_at: null,
+  duration_minutes: 60,
+  recurrence_rule: null,
+  max_participants: null,
+  welcome_message: null,
+  guest_password: null,
+  notify_on_start: true,
+} as const;
+
 export function addConference(
   group: Group,
   fields: Partial<Conference> & { title: string; owner_id: number },
@@ -34,19 +49,8 @@ export function addConference(
   const conference: Conference = {
     id: nextId(group.conferences),
     uuid: randomUUID(),
-    description: null,
-    conference_type: "scheduled",
-    bbb_server_id: 1,
-    recording_mode: "possible",
     status: "upcoming",
-    access_level: "group_members",
-    scheduled_at: null,
-    duration_minutes: 60,
-    recurrence_rule: null,
-    max_participants: null,
-    welcome_message: null,
-    guest_password: null,
-    notify_on_start: true,
+    ...DEFAULTS,
     guest_link_hash: newHash(),
     moderator_link_hash: newHash(),
     moderator_ids: [],
@@ -97,7 +101,7 @@ export const conferenceRoutes: Routes = {
     if (!recordId) throw new Refusal(404, "No BBB recording found for this URL");
     const title = typeof body.title === "string" && body.title ? body.title : "Импортированная встреча";
     const conference = addConference(group, { title, owner_id: user.id, status: "ended" });
-    addRecording(conference, {
+    addRecording(group, conference, {
       bbb_record_id: recordId,
       playback_url: playbackUrl,
       media_url: `${origin}/media`,
@@ -133,9 +137,10 @@ export const conferenceRoutes: Routes = {
 
   "GET /api/conferences/:id": member((call) => detail(call.group, conferenceOf(call))),
 
+  /** Replaces all of it: what the body leaves out is gone. */
   "PUT /api/conferences/:id": member((call) => {
     const { logout_url, ...fields } = call.body;
-    const conference = Object.assign(conferenceOf(call), fields, {
+    const conference = Object.assign(conferenceOf(call), DEFAULTS, fields, {
       updated_at: timeOfChange(call.group),
     });
     return detail(call.group, conference);
@@ -232,11 +237,12 @@ export const conferenceRoutes: Routes = {
 };
 
 export function addRecording(
+  group: Group,
   conference: Conference,
   fields: Partial<ServiceRecording> & { bbb_record_id: string },
 ) {
   conference.recordings.push({
-    id: nextId(conference.recordings),
+    id: ++group.lastRecordingId,
     state: "published",
     started_at: conference.scheduled_at,
     ended_at: null,

@@ -80,7 +80,7 @@ export function fill(group: Group, content: Content) {
     });
     if (conference.status !== "ended") continue;
     const startedAt = conference.scheduled_at ?? conference.created;
-    addRecording(conference, {
+    addRecording(group, conference, {
       bbb_record_id: `${createHash("sha1").update(conference.uuid).digest("hex")}-${Date.parse(startedAt)}`,
       started_at: startedAt,
       ended_at: new Date(Date.parse(startedAt) + 47 * 60_000).toISOString(),
