@@ -1,6 +1,5 @@
+import type { ConferenceRow } from "../domain/repositories/ConferenceRepository.ts";
 import { comesLater } from "./comesLater.ts";
-
-type ConferenceRow = { id: number; server_id: number | string | null };
 
 export const CONFERENCE_COMMANDS = {
   "conf.list": comesLater<{ refresh?: boolean }, ConferenceRow[]>(),

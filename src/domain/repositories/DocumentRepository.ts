@@ -84,11 +84,6 @@ export function createDocumentRepository(openDb: OpenDb) {
       return localSearch(await getAll(), query, ["title", "description", "filename"], limit);
     },
 
-    async getByServerId(serverId: number) {
-      const db = await openDb();
-      return db.getFirstAsync<DocumentRow>("SELECT * FROM documents WHERE server_id = ?", [serverId]);
-    },
-
     create: ({ title, description = null, content = null }: NewDocument) =>
       rows.insertPending({ title, description, content }),
 

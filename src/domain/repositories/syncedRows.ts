@@ -94,6 +94,11 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
       return db.getFirstAsync<Row>(`SELECT * FROM ${table} WHERE uuid = ?`, [uuid]);
     },
 
+    async getByServerId(serverId: number) {
+      const db = await openDb();
+      return db.getFirstAsync<Row>(`SELECT * FROM ${table} WHERE server_id = ?`, [serverId]);
+    },
+
     /** Which row here is that of the server. */
     findVersion,
 
@@ -210,6 +215,6 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
 }
 
 /** Now, or right after the row's last change where the clock is behind: an older server row would win otherwise. */
-function laterThan(row: { updated_at?: string | null }) {
+export function laterThan(row: { updated_at?: string | null }) {
   return new Date(Math.max(Date.now(), changedAtMs(row) + 1)).toISOString();
 }
