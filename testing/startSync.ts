@@ -10,7 +10,7 @@ export async function startSync() {
   const group = service.groups.get("sales");
   if (!group) throw new Error("The sample groups have changed");
   const db = await openTestGroupDb();
-  const { tagSync, documentSync, ...services } = createSyncServices({
+  const { tagSync, documentSync, conferenceSync, ...services } = createSyncServices({
     openDb: async () => db,
     client: savrionClient,
   });
@@ -35,6 +35,7 @@ export async function startSync() {
     ...services,
     tagSync: inGroup("sales", tagSync),
     documentSync: inGroup("sales", documentSync),
+    conferenceSync: inGroup("sales", conferenceSync),
     db,
     group,
     service,

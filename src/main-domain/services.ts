@@ -85,10 +85,8 @@ export const contactBook = new ContactBook({
   createBackup: () => backups.createBackup(),
 });
 
-export const { syncLog, tags, tagSync, documents, docTombstones, documentSync } = createSyncServices({
-  openDb: () => database.groupDb(),
-  client: savrionClient,
-});
+export const { syncLog, tags, tagSync, documents, docTombstones, documentSync, conferences, conferenceSync } =
+  createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });
 
 export const textLayers = new TextLayers();
 export const desktopOcr = new DesktopOcrService({ modelsFolder: join(resourcesBase(), "models", "ppocr") });

@@ -3,7 +3,7 @@ import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { SavrionCredentials } from "../groups/SavrionCredentials.ts";
 import { currentWindowGroup, requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
-import { path } from "./paths.ts";
+import { path, withoutSlash } from "./paths.ts";
 
 /** Where one call goes, and with whose session. */
 export type CallConnection = {
@@ -81,6 +81,11 @@ export class CallConnections {
     return sessionCookie || null;
   }
 
+  /** Of the calling group, without a slash at its end. */
+  async serverAddress() {
+    return withoutSlash((await this.load()).baseUrl);
+  }
+
   async hasGroupContext() {
     const group = currentWindowGroup();
     return group !== null && Boolean((await this.ofGroup(group)).baseUrl);
@@ -114,5 +119,5 @@ export class CallConnections {
 
 /** The address under which everything of a group lies, without a slash at its end. */
 export function groupAddress(baseUrl: string, group: string) {
-  return baseUrl.replace(/\/+$/, "") + path`/g/${group}`;
+  return withoutSlash(baseUrl) + path`/g/${group}`;
 }

@@ -37,6 +37,7 @@ export function createSavrionClient({ files, ...stores }: ClientStores & { files
         loginRaw({ baseUrl, group, email, password }, signal),
       activeSessionCookie: () => connections.activeSessionCookie(),
       hasGroupContext: () => connections.hasGroupContext(),
+      serverAddress: () => connections.serverAddress(),
       storeRenewedCookies: () => connections.storeRenewedCookies(),
 
       ...registrationCalls(signal),

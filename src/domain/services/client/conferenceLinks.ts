@@ -4,7 +4,7 @@ import { checkStatus, dropBody, readAnswer } from "./answers.ts";
 import { type CallConnections, groupAddress } from "./CallConnections.ts";
 import type { JoinAnswer, LinkInfo } from "./conferences.ts";
 import { addressOf, cookieHeader } from "./groupRequests.ts";
-import { path } from "./paths.ts";
+import { path, withoutSlash } from "./paths.ts";
 import { DEFAULT_TIMEOUT_MS, GET_TIMEOUT_MS, rawFetch } from "./transport.ts";
 
 export type LinkKind = "guest" | "moderator";
@@ -48,7 +48,7 @@ export function conferenceLinkCalls(connections: CallConnections, signal?: Abort
   }
 
   async function sendAnonymously(origin: string, shortName: string, address: string, body?: object) {
-    const baseUrl = origin.replace(/\/+$/, "") || DEFAULT_SERVICE_ADDRESS;
+    const baseUrl = withoutSlash(origin) || DEFAULT_SERVICE_ADDRESS;
     return await answerOf(await send(groupAddress(baseUrl, shortName) + address, body));
   }
 

@@ -39,6 +39,7 @@ export type ServiceConference = Omit<ConferenceFields, "logout_url"> & {
   moderators?: { id: number }[];
   watchers?: { id: number }[];
   recordings?: ServiceRecording[];
+  created?: string | null;
   created_at: string | null;
   updated_at: string;
 };
@@ -195,10 +196,7 @@ export function conferenceCalls(request: Request) {
   };
 }
 
-type AnsweredConference = Omit<ServiceConference, "created_at"> & {
-  created?: string | null;
-  created_at?: string | null;
-};
+type AnsweredConference = Omit<ServiceConference, "created_at"> & { created_at?: string | null };
 
 function withCreatedAt(conference: AnsweredConference): ServiceConference {
   return conference && { ...conference, created_at: conference.created_at ?? conference.created ?? null };

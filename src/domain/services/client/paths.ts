@@ -15,3 +15,5 @@ export function withQuery(address: string, keys: Record<string, string | number 
   const query = new URLSearchParams(given.map(([key, value]) => [key, String(value)]));
   return given.length ? `${address}?${query}` : address;
 }
+
+export const withoutSlash = (address: string) => address.replace(/\/+$/, "");

@@ -3,7 +3,7 @@ import { sessionCookieOf } from "../../utils/sessionCookie.ts";
 import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
 import { dropBody, readAnswer, readDetail } from "./answers.ts";
 import { groupAddress } from "./CallConnections.ts";
-import { path } from "./paths.ts";
+import { path, withoutSlash } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
 import { GET_TIMEOUT_MS, rawFetch } from "./transport.ts";
 
@@ -116,5 +116,3 @@ function refusalText(status: number, detail: string) {
   }
   return `Не удалось зарегистрироваться (код ${status}): ${detail}`;
 }
-
-const withoutSlash = (baseUrl: string) => baseUrl.replace(/\/+$/, "");

@@ -1,9 +1,11 @@
 import type { OpenDb } from "../../db/OpenDb.ts";
+import { createConferenceRepository } from "../../repositories/ConferenceRepository.ts";
 import { createDocumentRepository } from "../../repositories/DocumentRepository.ts";
 import { EntitySyncMapRepository } from "../../repositories/EntitySyncMapRepository.ts";
 import { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import { createTagRepository } from "../../repositories/TagRepository.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
+import { createConferenceSync } from "./ConferenceSync.ts";
 import { DocTombstones } from "./DocTombstones.ts";
 import { createDocumentSync } from "./DocumentSync.ts";
 import type { Transaction } from "./pullList.ts";
@@ -24,5 +26,18 @@ export function createSyncServices({ openDb, client }: Needs) {
   const docTombstones = new DocTombstones();
   const documentSync = createDocumentSync({ ...core, documents, tagSync, docTombstones, client });
 
-  return { syncLog, syncMap, tags, tagSync, documents, docTombstones, documentSync };
+  const conferences = createConferenceRepository(openDb);
+  const conferenceSync = createConferenceSync({ ...core, conferences, client });
+
+  return {
+    syncLog,
+    syncMap,
+    tags,
+    tagSync,
+    documents,
+    docTombstones,
+    documentSync,
+    conferences,
+    conferenceSync,
+  };
 }

@@ -10,8 +10,6 @@ export type TagLinkCalls = {
   /** Takes ids of the server, as `removeTag`. */
   addTags: (ownerId: number, tagIds: number[]) => Promise<unknown>;
   removeTag: (ownerId: number, tagId: number) => Promise<unknown>;
-  /** The server takes one tag with a request. */
-  isOneByOne?: true;
 };
 
 type Needs = {
@@ -26,7 +24,7 @@ type KnownLink = { link: TagLink; tagServerId: number };
 
 /** Sends which tags were given to rows and taken from them. What has not reached the server yet waits. */
 export async function pushTagLinks({ type, syncMap, calls, reject }: Needs) {
-  const { links, addTags, removeTag, isOneByOne } = calls;
+  const { links, addTags, removeTag } = calls;
 
   const added = Map.groupBy(await links.getPendingTagPushes(), ({ ownerId }) => ownerId);
   for (const [ownerId, ownLinks] of added) {
@@ -37,8 +35,7 @@ export async function pushTagLinks({ type, syncMap, calls, reject }: Needs) {
       const tagServerId = await syncMap.getServerId("tag", link.tagId);
       if (tagServerId !== null) known.push({ link, tagServerId });
     }
-    if (isOneByOne) for (const one of known) await add(ownerServerId, [one]);
-    else if (known.length) await add(ownerServerId, known);
+    if (known.length) await add(ownerServerId, known);
   }
 
   for (const link of await links.getPendingTagDeletes()) await remove(link);

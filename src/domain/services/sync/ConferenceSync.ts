@@ -1,0 +1,125 @@
+import type { ConferenceRepository, ConferenceRow } from "../../repositories/ConferenceRepository.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import type { ConferenceFields, ServiceConference } from "../client/conferences.ts";
+import type { SavrionClient } from "../client/SavrionClient.ts";
+import { entitySync, type SyncNeeds } from "./entitySync.ts";
+
+type Needs = SyncNeeds & { conferences: ConferenceRepository; client: SavrionClient };
+
+export type ConferenceSync = ReturnType<typeof createConferenceSync>;
+
+/** An update replaces the whole conference on the server, so it always carries all that the user can write. */
+export function createConferenceSync({ conferences, client, ...needs }: Needs) {
+  return entitySync(needs, {
+    type: "conference",
+    logName: "ConferenceSync",
+    rows: { ...conferences, upsertFromServer },
+    nameOf: ({ title }) => title,
+    getPage: client.getConferences,
+    deleteOnServer: client.deleteConference,
+    updateOnServer,
+    creation: { createOnServer, contentOf },
+    takeServerFields,
+    tagLinks: { links: conferences, addTags, removeTag: client.removeConferenceTag },
+  });
+
+  async function upsertFromServer(conference: ServiceConference) {
+    const id = await conferences.upsertFromServer(conference);
+    await storeRecordings(id, conference);
+    return id;
+  }
+
+  async function takeServerFields(id: number, conference: ServiceConference) {
+    await conferences.updateServerControlledFields(id, conference);
+    await storeRecordings(id, conference);
+    await needs.syncMap.setMapping("conference", id, conference.id, conference.uuid);
+  }
+
+  async function storeRecordings(id: number, { recordings }: ServiceConference) {
+    if (recordings) await conferences.replaceRecordings(id, recordings);
+  }
+
+  async function updateOnServer(serverId: number, conference: ConferenceRow) {
+    const logout_url = await logoutUrlOf(conference);
+    return client.updateConference(serverId, { ...fieldsOf(conference), logout_url });
+  }
+
+  async function createOnServer(conference: ConferenceRow) {
+    const created = await client.createConference({
+      ...fieldsOf(conference),
+      moderator_ids: idsIn(conference.moderator_ids),
+      watcher_ids: idsIn(conference.watcher_ids),
+    });
+    try {
+      // Only now are there links to lead people back to.
+      const logout_url = await logoutUrlOf(created);
+      if (!logout_url) return created;
+      const { notify_on_start } = conference;
+      const fields = fieldsOf({ ...conference, ...created, notify_on_start });
+      // The answer has the newer date. With the older one, a change of the user could lose against this update.
+      return { ...created, ...(await client.updateConference(created.id, { ...fields, logout_url })) };
+    } catch (error) {
+      console.warn("[ConferenceSync] logout_url PUT failed:", errorMessage(error));
+      return created;
+    }
+  }
+
+  /** Where people get who leave the meeting: to the page that lets them in again. */
+  async function logoutUrlOf({ guest_link_hash, moderator_link_hash }: Links) {
+    if (guest_link_hash) return `${await client.serverAddress()}/guest/${guest_link_hash}`;
+    if (moderator_link_hash) return `${await client.serverAddress()}/moderator/${moderator_link_hash}`;
+  }
+
+  /** The server takes one with a request. */
+  async function addTags(serverId: number, tagIds: number[]) {
+    for (const tagId of tagIds) await client.addConferenceTag(serverId, tagId);
+  }
+}
+
+type Links = Pick<ServiceConference, "guest_link_hash" | "moderator_link_hash">;
+
+type WrittenFields = Pick<
+  ConferenceRow,
+  Exclude<keyof ConferenceFields, "moderator_ids" | "watcher_ids" | "logout_url">
+>;
+
+function fieldsOf(conference: WrittenFields): ConferenceFields {
+  return {
+    title: conference.title,
+    description: conference.description,
+    conference_type: conference.conference_type,
+    bbb_server_id: conference.bbb_server_id,
+    recording_mode: conference.recording_mode,
+    access_level: conference.access_level,
+    scheduled_at: conference.scheduled_at,
+    duration_minutes: conference.duration_minutes,
+    recurrence_rule: conference.recurrence_rule,
+    max_participants: conference.max_participants,
+    welcome_message: conference.welcome_message,
+    guest_password: conference.guest_password,
+    notify_on_start: conference.notify_on_start === 1,
+  };
+}
+
+/** Without what the server may fill in or write in another way. */
+function contentOf({
+  title,
+  description,
+  conference_type,
+  access_level,
+  scheduled_at,
+  duration_minutes,
+}: ConferenceRow | ServiceConference) {
+  const startMs = Date.parse(scheduled_at ?? "") || null;
+  return [title, description || null, conference_type, access_level, startMs, duration_minutes ?? null];
+}
+
+/** The whole numbers of a JSON list. */
+function idsIn(json: string | null): number[] {
+  try {
+    const ids: unknown = JSON.parse(json ?? "");
+    return Array.isArray(ids) ? ids.filter(Number.isInteger) : [];
+  } catch {
+    return [];
+  }
+}
