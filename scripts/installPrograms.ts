@@ -13,14 +13,29 @@ export function installBrowser() {
   process.exit(1);
 }
 
-/** The tests of the desktop need a screen, a window manager, and a hand on keyboard and mouse. */
+/** Installs what tells the voices how Russian sounds; without it they read worse, as the log of speech then says. */
+export function installSpeechLibrary() {
+  if (!hasSpeechLibrary()) installDebianPackages([SPEECH_LIBRARY]);
+}
+
+const SPEECH_LIBRARY = "libespeak-ng1";
+
+function hasSpeechLibrary() {
+  // Not every account finds this program by its name.
+  const { stdout } = spawnSync("/sbin/ldconfig", ["-p"], { encoding: "utf8" });
+  return stdout?.includes("libespeak-ng.so.1") ?? false;
+}
+
+/** The tests need a screen, a window manager, a hand on keyboard and mouse, and all that the voices need. */
 export function installTestPrograms() {
   installBrowser();
   const packageByProgram = { Xvfb: "xvfb", openbox: "openbox", xdotool: "xdotool" };
-  const missing = () =>
-    Object.entries(packageByProgram).flatMap(([program, name]) =>
+  const missing = () => [
+    ...Object.entries(packageByProgram).flatMap(([program, name]) =>
       spawnSync("which", [program]).status === 0 ? [] : [name],
-    );
+    ),
+    ...(hasSpeechLibrary() ? [] : [SPEECH_LIBRARY]),
+  ];
   if (missing().length > 0) installDebianPackages(missing());
   if (missing().length === 0) return;
   console.error(

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { runBenchmarks } from "../testing/bench/run.ts";
 import { startDemo } from "./demo.ts";
 import { checkImports } from "./importRules.ts";
-import { installBrowser, installTestPrograms } from "./installPrograms.ts";
+import { installBrowser, installSpeechLibrary, installTestPrograms } from "./installPrograms.ts";
 
 const root = join(import.meta.dirname, "..");
 const builtPage = join(root, "build/renderer/index.html");
@@ -18,12 +18,14 @@ const VITEST = "node_modules/vitest/vitest.mjs";
 const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
   async start(args) {
     installBrowser();
+    installSpeechLibrary();
     buildWhenChanged();
     await run("shell/start.mjs", args);
   },
 
   async demo(args) {
     installBrowser();
+    installSpeechLibrary();
     buildWhenChanged();
     await startDemo(args);
   },
