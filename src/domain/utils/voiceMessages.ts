@@ -12,6 +12,9 @@ type Nothing = Record<never, never>;
 /** Mono, nominally between -1 and 1. */
 export type Samples = Float32Array | number[];
 
+/** Begins the message of a "tts:error" only when this build of the application lacks the speech library. */
+export const SPEECH_MODULE_MISSING = "speech module missing";
+
 export type VoiceRequests = {
   "worker:hello": Nothing;
   "tts:init": { engineId: VoiceEngineId; paths: EnginePaths; sid: VoiceSid[] };

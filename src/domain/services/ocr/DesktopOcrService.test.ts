@@ -3,25 +3,12 @@ import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import { CONTRACT, drawPage } from "../../../../testing/drawPage.ts";
+import { editDistance } from "../../../../testing/editDistance.ts";
 import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
 import { resourcesBase } from "../../../platform/resourcesBase.ts";
 import { DesktopOcrService } from "./DesktopOcrService.ts";
 
 const ocr = new DesktopOcrService({ modelsFolder: join(resourcesBase(), "models", "ppocr") });
-
-/** How many single letters must be put in, taken out or replaced. */
-function editDistance(a: string, b: string) {
-  let distances = Array.from({ length: b.length + 1 }, (_, index) => index);
-  for (const [row, letter] of [...a].entries()) {
-    const next = [row + 1];
-    for (const [column, other] of [...b].entries()) {
-      const replaced = (distances[column] ?? 0) + (letter === other ? 0 : 1);
-      next.push(Math.min(replaced, (distances[column + 1] ?? 0) + 1, (next[column] ?? 0) + 1));
-    }
-    distances = next;
-  }
-  return distances.at(-1) ?? 0;
-}
 
 test("reads clean print in order, while the windows stay alive", async () => {
   const path = join(temporaryFolder(), "page.png");
