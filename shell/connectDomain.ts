@@ -1,7 +1,9 @@
+import { join } from "node:path";
 import { dispatch } from "../src/main-domain/dispatch.ts";
 import { initDomain } from "../src/main-domain/initDomain.ts";
 import { installHost, savrionClient } from "../src/main-domain/services.ts";
 import {
+  emitVoiceEvent,
   setChatEventSink,
   setFullScreenSwitch,
   setShortcutsTransport,
@@ -12,6 +14,9 @@ import { createChatEventSink } from "./bridge/chatEventSink.ts";
 import { registerDomainCalls } from "./bridge/domainCalls.ts";
 import type { DesktopShell } from "./desktop/DesktopShell.ts";
 import { createShortcutsBridge } from "./native/shortcuts.ts";
+import { createVoiceLog } from "./voice/createVoiceLog.ts";
+import { createSpeechCommands } from "./voice/speechCommands.ts";
+import { VoiceBridge } from "./voice/VoiceBridge.ts";
 import type { WindowRegistry } from "./windows/WindowRegistry.ts";
 
 /** Gives the domain layer what only the main process has, and the windows a road to it. */
@@ -21,7 +26,15 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
     documentsFolder: shell.folder("documents"),
     shellVersion: () => shell.process.versions.chromium ?? null,
   });
-  registerDomainCalls(shell, windows, dispatch);
+  const speechCommands = createSpeechCommands({
+    bridge: new VoiceBridge({
+      emit: emitVoiceEvent,
+      log: createVoiceLog(join(shell.folder("userData"), "logs")),
+    }),
+    resolveEngine: (request) => dispatch("voice.resolveEngine", request),
+    resourcesFolder: shell.process.resourcesFolder,
+  });
+  registerDomainCalls(shell, windows, dispatch, speechCommands);
 
   setChatEventSink(createChatEventSink(shell, windows));
   setVoiceEventSink((event) => windows.mainWindow?.page.send(CHANNELS.voiceEvent, event));

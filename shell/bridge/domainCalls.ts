@@ -2,21 +2,24 @@ import { withWindowGroup } from "../../src/domain/services/groups/WindowGroupCon
 import { isUnexplained } from "../../src/domain/utils/humanizeError.ts";
 import type { Caller } from "../../src/main-domain/dispatch.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
-import { SPEECH_COMMANDS } from "../voice/speechCommands.ts";
 import type { WindowRegistry } from "../windows/WindowRegistry.ts";
 import { CHANNELS, type DomainReply, type DomainRequest } from "./channels.ts";
 
-const speechCommands = SPEECH_COMMANDS as Record<string, (payload: unknown) => Promise<unknown>>;
-
 type RunCommand = (command: string, payload: unknown, caller: Caller) => Promise<unknown>;
+type OwnCommands = Record<string, (payload: never) => Promise<unknown>>;
 
-/** Answers every command of the pages, each in the group of its window. */
-export function registerDomainCalls(shell: DesktopShell, windows: WindowRegistry, run: RunCommand) {
+/** Answers every command of the pages, each in the group of its window: `own` ones here, the others by `run`. */
+export function registerDomainCalls(
+  shell: DesktopShell,
+  windows: WindowRegistry,
+  run: RunCommand,
+  own: OwnCommands = {},
+) {
   shell.handle(CHANNELS.domainCall, async (request, pageId): Promise<DomainReply> => {
     const { command, payload } = (request ?? {}) as DomainRequest;
     const answer = () =>
-      Object.hasOwn(speechCommands, command)
-        ? speechCommands[command]?.(payload)
+      Object.hasOwn(own, command)
+        ? own[command]?.(payload as never)
         : run(command, payload, { pageId, shownGroup: windows.windowActiveGroups.get(pageId) });
     try {
       return { ok: true, data: await withWindowGroup(windows.windowGroups.get(pageId), answer) };

@@ -1,17 +1,44 @@
+import { join } from "node:path";
+import type { EnginePaths, ResolvedVoiceEngine } from "../../src/domain/utils/voiceEngines.ts";
 import type { Samples } from "../../src/domain/utils/voiceMessages.ts";
-import { comesLater } from "../../src/main-domain/comesLater.ts";
+import { orEmpty } from "../../src/main-domain/orEmpty.ts";
+import { noBundle, type VoiceBridge } from "./VoiceBridge.ts";
 
 type Nothing = Record<never, never>;
-type Done = { ok: true };
+type Voice = { voiceId?: string };
+type Options = {
+  bridge: VoiceBridge;
+  resolveEngine: (request: Voice & { text?: string }) => Promise<ResolvedVoiceEngine>;
+  resourcesFolder: string;
+};
+
+export type SpeechCommands = ReturnType<typeof createSpeechCommands>;
 
 /** Commands that the main process answers itself, because the voice process belongs to it. */
-export const SPEECH_COMMANDS = {
-  "voice.ttsSpeak": comesLater<{ text: string; voiceId?: string }, Done & { reqId: number }>(),
-  "voice.ttsPreload": comesLater<{ voiceId?: string }, Done>(),
-  "voice.ttsStop": comesLater<Nothing, Done>(),
-  "voice.ttsStatus": comesLater<Nothing, object>(),
-  "voice.sttStart": comesLater<Nothing, Done>(),
-  "voice.sttFeed": comesLater<{ samples: Samples }, Done>(),
-  "voice.sttFinish": comesLater<Nothing, Done>(),
-  "voice.sttCancel": comesLater<Nothing, Done>(),
-};
+export function createSpeechCommands({ bridge, resolveEngine, resourcesFolder }: Options) {
+  async function engineFor(request: Voice & { text?: string }) {
+    const engine = await resolveEngine(request);
+    if (!engine.ok) throw noBundle("Голосовой пакет не установлен");
+    return { ...engine, paths: withEspeak(engine.paths, join(resourcesFolder, "voice-espeak")) };
+  }
+
+  return {
+    "voice.ttsSpeak": orEmpty((request: Voice & { text: string }) => bridge.speak(engineFor(request))),
+    "voice.ttsPreload": orEmpty((request: Voice) => bridge.preload(engineFor(request))),
+    "voice.ttsStop": (_: Nothing) => bridge.stop(),
+    "voice.ttsStatus": async (_: Nothing) => bridge.status(),
+    "voice.sttStart": (_: Nothing) =>
+      bridge.sttStart({ modelDir: join(resourcesFolder, "models", "sherpa-ru") }),
+    "voice.sttFeed": ({ samples }: { samples: Samples }) => bridge.sttFeed({ samples }),
+    "voice.sttFinish": (_: Nothing) => bridge.sttFinish(),
+    "voice.sttCancel": (_: Nothing) => bridge.sttCancel(),
+  };
+}
+
+/** Names the place where a package of the application may bring espeak-ng; the voice process looks what is there. */
+function withEspeak(paths: EnginePaths, folder: string): EnginePaths {
+  if (paths.engine !== "kokoro") return paths;
+  const library =
+    process.platform === "win32" ? join("win-x64", "espeak-ng.dll") : join("linux-x64", "libespeak-ng.so");
+  return { ...paths, espeak: { libPath: join(folder, library), dataPath: join(folder, "espeak-data") } };
+}

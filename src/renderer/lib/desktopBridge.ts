@@ -1,5 +1,5 @@
 import type { DesktopBridge } from "../../../shell/bridge/DesktopBridge.ts";
-import type { SPEECH_COMMANDS } from "../../../shell/voice/speechCommands.ts";
+import type { SpeechCommands } from "../../../shell/voice/speechCommands.ts";
 import { failureText } from "../../domain/utils/humanizeError.ts";
 import type { ListPart, PartOfList } from "../../domain/utils/listPart.ts";
 import type { COMMANDS, PayloadArguments } from "../../main-domain/commands.ts";
@@ -11,7 +11,7 @@ declare global {
   }
 }
 
-type Commands = typeof COMMANDS & typeof SPEECH_COMMANDS;
+type Commands = typeof COMMANDS & SpeechCommands;
 type AnyAnswer<Command extends keyof Commands> = Awaited<ReturnType<Commands[Command]>>;
 export type Answer<Command extends keyof Commands> = Exclude<AnyAnswer<Command>, PartOfList<unknown>>;
 
