@@ -10,7 +10,7 @@ export async function startSync() {
   const group = service.groups.get("sales");
   if (!group) throw new Error("The sample groups have changed");
   const db = await openTestGroupDb();
-  const { tagSync, documentSync, conferenceSync, ...services } = createSyncServices({
+  const { tagSync, articleSync, documentSync, conferenceSync, ...services } = createSyncServices({
     openDb: async () => db,
     client: savrionClient,
   });
@@ -34,6 +34,7 @@ export async function startSync() {
   return {
     ...services,
     tagSync: inGroup("sales", tagSync),
+    articleSync: inGroup("sales", articleSync),
     documentSync: inGroup("sales", documentSync),
     conferenceSync: inGroup("sales", conferenceSync),
     db,

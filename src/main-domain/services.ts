@@ -85,8 +85,18 @@ export const contactBook = new ContactBook({
   createBackup: () => backups.createBackup(),
 });
 
-export const { syncLog, tags, tagSync, documents, docTombstones, documentSync, conferences, conferenceSync } =
-  createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });
+export const {
+  syncLog,
+  tags,
+  tagSync,
+  articles,
+  articleSync,
+  documents,
+  docTombstones,
+  documentSync,
+  conferences,
+  conferenceSync,
+} = createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });
 
 export const textLayers = new TextLayers();
 export const desktopOcr = new DesktopOcrService({ modelsFolder: join(resourcesBase(), "models", "ppocr") });

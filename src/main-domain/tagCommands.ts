@@ -2,7 +2,10 @@ import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { tagSync, tags } from "./services.ts";
+import { setTags } from "./setTags.ts";
 import type { SyncCycleResult } from "./syncCommands.ts";
+
+const parents = { getTags: tags.getParents, addTag: tags.addParent, removeTag: tags.removeParent };
 
 export const TAG_COMMANDS = {
   "tags.list": orEmpty(tagsList),
@@ -35,7 +38,7 @@ export async function tagsSave({ id: knownId, name: givenName, description, pare
   if (!name) throw new Error("Введите название тега");
   const fields = { name, description: description?.trim() || null };
   const { id } = knownId ? await tags.update(knownId, fields) : await tags.create(fields);
-  await setParents(id, Array.isArray(parentIds) ? parentIds : []);
+  await setTags(parents, id, Array.isArray(parentIds) ? parentIds : []);
   syncQuietly();
   return { id };
 }
@@ -50,12 +53,6 @@ export async function tagsSync(): Promise<SyncCycleResult> {
   await tagSync.pull();
   await tagSync.push();
   return { ok: true, ran: ["tags"], error: null };
-}
-
-async function setParents(id: number, wantedIds: number[]) {
-  const currentIds = (await tags.getParents(id)).map((parent) => parent.id);
-  for (const wantedId of wantedIds) if (!currentIds.includes(wantedId)) await tags.addParent(id, wantedId);
-  for (const oldId of currentIds) if (!wantedIds.includes(oldId)) await tags.removeParent(id, oldId);
 }
 
 /** What fails has been logged, and waits for the next sync. */

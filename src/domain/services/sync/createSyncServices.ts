@@ -1,10 +1,12 @@
 import type { OpenDb } from "../../db/OpenDb.ts";
+import { createArticleRepository } from "../../repositories/ArticleRepository.ts";
 import { createConferenceRepository } from "../../repositories/ConferenceRepository.ts";
 import { createDocumentRepository } from "../../repositories/DocumentRepository.ts";
 import { EntitySyncMapRepository } from "../../repositories/EntitySyncMapRepository.ts";
 import { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import { createTagRepository } from "../../repositories/TagRepository.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
+import { createArticleSync } from "./ArticleSync.ts";
 import { createConferenceSync } from "./ConferenceSync.ts";
 import { DocTombstones } from "./DocTombstones.ts";
 import { createDocumentSync } from "./DocumentSync.ts";
@@ -22,6 +24,9 @@ export function createSyncServices({ openDb, client }: Needs) {
   const core = { syncLog, syncMap, transaction };
   const tagSync = createTagSync({ ...core, tags, client });
 
+  const articles = createArticleRepository(openDb);
+  const articleSync = createArticleSync({ ...core, articles, client });
+
   const documents = createDocumentRepository(openDb);
   const docTombstones = new DocTombstones();
   const documentSync = createDocumentSync({ ...core, documents, tagSync, docTombstones, client });
@@ -34,6 +39,8 @@ export function createSyncServices({ openDb, client }: Needs) {
     syncMap,
     tags,
     tagSync,
+    articles,
+    articleSync,
     documents,
     docTombstones,
     documentSync,

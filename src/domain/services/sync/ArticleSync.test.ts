@@ -1,0 +1,80 @@
+import { expect, test } from "vitest";
+import { linkTags, tagsOf } from "../../../../testing/service/tags.ts";
+import { startSync } from "../../../../testing/startSync.ts";
+
+/** The sales group with its articles here; the first of them as the server and as this computer have it. */
+async function startPulled() {
+  const sync = await startSync();
+  const [onServer] = sync.group.articles;
+  if (!onServer) throw new Error("The sample groups have changed");
+  await sync.tagSync.pull();
+  await sync.articleSync.pull();
+  const here = await sync.articles.getByUuid(onServer.uuid);
+  if (!here) throw new Error("The article was not pulled");
+  return { ...sync, onServer, here };
+}
+
+test("an article comes with its text, and as a draft behind a link where the server says nothing", async () => {
+  const { articles, articleSync, onServer, here } = await startPulled();
+  expect(here).toMatchObject({ title: onServer.title, description: onServer.content });
+
+  const untold = { content: undefined, status: undefined, access_level: undefined };
+  Object.assign(onServer, untold, { updated_at: "2030-01-01T00:00:00Z" });
+  await articleSync.pull();
+  const [newest] = await articles.getAll();
+  expect(newest).toMatchObject({ id: here.id, description: null, status: "draft", access_level: "link" });
+});
+
+test("what the user writes reaches the server with those tags that it knows", async () => {
+  const { articles, articleSync, tags, group, service, onServer, here } = await startPulled();
+  await articles.update(here.id, { status: "archived", access_level: "public" });
+  const [known] = await tags.getAll();
+  const { id: unsentTagId } = await tags.create({ name: "Акции" });
+  const { id } = await articles.create({ title: "Скидки", description: "До пятницы" });
+  for (const tagId of [known?.id ?? 0, unsentTagId]) await articles.addTag(id, tagId);
+
+  const detail = "Title already exists";
+  service.switches.push({ match: "POST", times: 1, status: 409, body: JSON.stringify({ detail }) });
+  expect(await articleSync.push()).toEqual({ pushed: 1, rejected: [{ name: "Скидки", reason: detail }] });
+  expect(onServer).toMatchObject({
+    title: here.title,
+    content: here.description,
+    status: "archived",
+    access_level: "public",
+  });
+
+  expect(await articleSync.push()).toEqual({ pushed: 1, rejected: [] });
+  const created = group.articles.at(-1);
+  expect(created).toMatchObject({ title: "Скидки", content: "До пятницы", status: "draft" });
+  expect(tagsOf(group, "articles", created?.id ?? 0).map(({ name }) => name)).toEqual([known?.name]);
+  expect(await articles.getPendingTagPushes()).toMatchObject([{ ownerId: id, tagId: unsentTagId }]);
+});
+
+test("an article whose create was never answered is there once", async () => {
+  const { articles, articleSync, group, service } = await startPulled();
+  const count = group.articles.length;
+  const { id } = await articles.create({ title: "Скидки", description: "" });
+  service.switches.push({ match: "POST", times: 1, fault: "drop-in-header" });
+  await expect(articleSync.push()).rejects.toMatchObject({ name: "NetworkError" });
+
+  await articleSync.push();
+  expect(group.articles).toHaveLength(count + 1);
+  expect(await articles.getById(id)).toMatchObject({ server_id: group.articles.at(-1)?.id });
+  expect(await articles.getAll()).toHaveLength(count + 1);
+});
+
+test("a deleted article goes from the server, and a tag taken from it, too", async () => {
+  const { articles, articleSync, tags, group, onServer, here } = await startPulled();
+  const other = (await articles.getAll()).find(({ id }) => id !== here.id);
+  const [tag] = await tags.getAll();
+  if (!other?.server_id || !tag?.server_id) throw new Error("The sample groups have changed");
+  group.tagLinks = [];
+  linkTags(group, "articles", other.server_id, [tag.server_id]);
+  await articles.addTag(other.id, tag.id);
+  await articles.removeTag(other.id, tag.id);
+  await articles.softDelete(here.id);
+  await articleSync.push();
+  expect(group.articles).not.toContain(onServer);
+  expect(group.tagLinks).toEqual([]);
+  expect(await articles.getPendingTagDeletes()).toEqual([]);
+});
