@@ -54,16 +54,17 @@ const order = async (text: string, { engineId = "irina" as VoiceEngineId, model 
 /** What the voice process was told after its start. */
 const requests = () => log.flatMap((line) => /^\[worker\] ([st]t[st]:.*)/.exec(line)?.[1] ?? []);
 
-test("the next text of an engine goes out at once, and late sound of the one before is not passed on", async () => {
+test("the next text of an engine goes out at once, and late sound of the one before is kept back", async () => {
   const bridge = bridgeTo((request, tell) => {
     if (request.type === "tts:init") {
       tell({ type: "tts:ready", engineId: request.engineId, sampleRate: 8000, pipeline: "sherpa" });
     }
     if (request.type !== "tts:speak" || request.reqId === 1) return;
     for (const reqId of [1, 2]) {
+      tell({ type: "tts:state", reqId, state: "playing" });
       tell({ type: "tts:chunk", reqId, index: 0, samples: Float32Array.of(1), sampleRate: 8000, done: true });
+      tell({ type: "tts:state", reqId, state: reqId === 1 ? "stopped" : "done" });
     }
-    tell({ type: "tts:state", reqId: 2, state: "done" });
   });
 
   expect(await bridge.speak(order("Раз"))).toEqual({ ok: true, reqId: 1 });
@@ -71,8 +72,12 @@ test("the next text of an engine goes out at once, and late sound of the one bef
 
   await expect.poll(() => bridge.status()).toMatchObject({ ttsState: "done", pipeline: "sherpa" });
   expect(requests()).toEqual(["tts:init", "tts:speak Раз", "tts:init", "tts:speak Два"]);
-  const chunks = events.filter(({ kind }) => kind === "tts-chunk");
-  expect(chunks).toMatchObject([{ payload: { reqId: 2, samples: Float32Array.of(1) } }]);
+  expect(events.map(({ payload }) => payload).filter((payload) => "reqId" in payload)).toMatchObject([
+    { reqId: 1, state: "stopped" },
+    { reqId: 2, state: "playing" },
+    { reqId: 2, samples: Float32Array.of(1) },
+    { reqId: 2, state: "done" },
+  ]);
 });
 
 test("what is stopped or replaced while it waits is never spoken, and is no failure", async () => {

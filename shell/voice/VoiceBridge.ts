@@ -10,7 +10,7 @@ import { ANSWER_LIMIT_MS, VoiceProcess } from "./VoiceProcess.ts";
 
 type Options = { emit: Emit<VoiceEvents>; log: (line: string) => void; workerFile?: URL };
 
-export type SpeechEngine = { engineId: VoiceEngineId; paths: EnginePaths };
+type SpeechEngine = { engineId: VoiceEngineId; paths: EnginePaths };
 export type SpeechOrder = SpeechEngine & { text: string; voiceId: string };
 
 const WORKER_FILE = new URL("worker/sherpaWorker.ts", import.meta.url);
@@ -172,14 +172,8 @@ export class VoiceBridge {
   #onMessage(message: VoiceMessage<VoiceReports>) {
     switch (message.type) {
       case "tts:state":
-        this.#lastState = message.state;
-        if (message.reqId === this.#spokenReqId) {
-          if (SPEAK_TERMINAL.includes(message.state)) this.#forgetSpeech();
-          else this.#watchSpeech(message.reqId);
-        }
-        return this.#emit("tts-state", message);
+        return this.#onSpeechState(message);
       case "tts:chunk":
-        // Late sound of a text that was stopped or replaced.
         if (message.reqId !== this.#spokenReqId) return;
         this.#watchSpeech(message.reqId);
         return this.#emit("tts-chunk", message);
@@ -196,6 +190,16 @@ export class VoiceBridge {
       case "stt:final":
         return this.#emit("stt-final", message);
     }
+  }
+
+  #onSpeechState(message: VoiceReports["tts:state"]) {
+    const { reqId, state } = message;
+    this.#lastState = state;
+    const isWanted = reqId === this.#spokenReqId;
+    if (isWanted && SPEAK_TERMINAL.includes(state)) this.#forgetSpeech();
+    else if (isWanted) this.#watchSpeech(reqId);
+    // Of a text that was stopped or replaced, only its end is still of interest.
+    if (isWanted || state === "stopped") this.#emit("tts-state", message);
   }
 
   #onEngineReady({ engineId, pipeline }: VoiceReports["tts:ready"]) {

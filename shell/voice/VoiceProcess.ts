@@ -54,7 +54,8 @@ export class VoiceProcess {
 
   #start() {
     const { workerFile, log, onMessage, onEnd } = this.#options;
-    const worker = spawn(process.execPath, [...process.execArgv, fileURLToPath(workerFile)], {
+    const flags = [...process.execArgv, "--disable-warning=ExperimentalWarning"];
+    const worker = spawn(process.execPath, [...flags, fileURLToPath(workerFile)], {
       stdio: ["ignore", "pipe", "pipe", "ipc"],
       serialization: "advanced",
       windowsHide: true,

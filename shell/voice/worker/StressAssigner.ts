@@ -57,7 +57,7 @@ export class StressAssigner {
 
   /** Puts "+" before the stressed vowels; a sentence without words becomes empty. */
   process(sentence: string) {
-    // A dash loses only the blank before it, a hyphen both.
+    // Texts from a Mac write й as two signs. A dash loses only the blank before it, a hyphen both.
     const text = dropUnread(spellPercent(sentence.normalize())).replaceAll(" - ", " ~ ");
     if (text.search(WORD) < 0) return "";
     return text

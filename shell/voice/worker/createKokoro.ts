@@ -13,8 +13,6 @@ type Manifest = { model: { file: string }; voices: { id: string; file: string; d
 
 type Options = { bundleDir: string; espeak: EspeakPaths; numThreads?: number };
 
-export type Kokoro = Awaited<ReturnType<typeof createKokoro>>;
-
 /** The voices of a Kokoro package, with stresses and phonemes of our own. */
 export async function createKokoro({ bundleDir, espeak, numThreads = 4 }: Options) {
   const readJson = (name: string) => JSON.parse(readFileSync(join(bundleDir, name), "utf8"));

@@ -5,7 +5,7 @@ import type { EspeakPaths } from "../../../src/domain/utils/voiceEngines.ts";
 import { isAscii } from "../../native/asciiShadow.ts";
 import { winShortPath } from "../../native/winShortPath.ts";
 
-export type Espeak = { toPhonemes: (text: string) => string };
+type Espeak = { toPhonemes: (text: string) => string };
 
 const SYNCHRONOUS_OUTPUT = 2;
 /** Otherwise the library ends the process over data that it cannot use. */

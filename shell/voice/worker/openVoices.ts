@@ -14,7 +14,7 @@ export type Voices = Omit<VoiceReports["tts:ready"], "engineId"> & {
   choose: (voiceId?: string) => Speaker;
 };
 
-export type Speaker = {
+type Speaker = {
   /** The pieces in which a sentence is spoken. */
   read: (sentence: string) => string[];
   speak: (piece: string) => Promise<Float32Array>;

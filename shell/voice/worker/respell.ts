@@ -1,5 +1,5 @@
 /** Stands behind the stressed vowel. */
-export const ACUTE = "\u0301";
+const ACUTE = "\u0301";
 
 const VOWELS = "аеёиоуыэюя";
 
