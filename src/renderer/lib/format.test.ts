@@ -2,20 +2,24 @@ import { expect, test } from "vitest";
 import {
   formatBackupDate,
   formatBackupSize,
+  formatFileSize,
   formatMegabytes,
   formatRuDate,
   formatUtc3DateTime,
+  formatUtc3Seconds,
   formatUtc3Short,
 } from "./format.ts";
 
 test("shows a time of the service three hours ahead of UTC, over the end of a year", () => {
   expect(formatUtc3DateTime("2026-12-31T22:30:00Z")).toBe("2027-01-01 01:30");
   expect(formatUtc3Short("2026-12-31T22:30:00Z")).toBe("01.01 01:30");
+  expect(formatUtc3Seconds("2026-12-31T22:30:07Z")).toBe("2027-01-01 01:30:07");
 });
 
 test.each(["", null, 0, "вчера"])("%j is no date", (value) => {
   expect(formatUtc3DateTime(value)).toBe("");
   expect(formatUtc3Short(value)).toBe("—");
+  expect(formatUtc3Seconds(value)).toBe("—");
   expect(formatBackupDate(value)).toBe("дата неизвестна");
   expect(formatRuDate(value)).toBe("");
 });
@@ -35,4 +39,17 @@ test.each([
 ])("%d bytes are %j in the list of backups and %j elsewhere", (bytes, backup, plain) => {
   expect(formatBackupSize(bytes)).toBe(backup);
   expect(formatMegabytes(bytes)).toBe(plain);
+});
+
+test.each([
+  [null, ""],
+  [0, ""],
+  [5, "5.0 Б"],
+  [1023, "1023 Б"],
+  [1024, "1.0 КБ"],
+  [10 * 1024, "10 КБ"],
+  [1.5 * 1024 ** 2, "1.5 МБ"],
+  [2048 * 1024 ** 3, "2048 ГБ"],
+])("a document of %d bytes has %j", (bytes, text) => {
+  expect(formatFileSize(bytes)).toBe(text);
 });

@@ -24,6 +24,12 @@ export function formatUtc3DateTime(date: Moment) {
   return `${parts.year}-${two(parts.month)}-${two(parts.day)} ${two(parts.hours)}:${two(parts.minutes)}`;
 }
 
+/** 2026-12-31 22:30:07 in UTC+3; "—" without a date. */
+export function formatUtc3Seconds(date: Moment) {
+  const parts = date ? toUtc3Parts(date) : null;
+  return parts ? `${formatUtc3DateTime(date)}:${two(parts.seconds)}` : "—";
+}
+
 /** 31.12 22:30 in UTC+3; "—" without a date. */
 export function formatUtc3Short(date: Moment) {
   const parts = date ? toUtc3Parts(date) : null;
@@ -56,6 +62,14 @@ export function formatBackupDate(date: Moment) {
 export function formatBackupSize(bytes: number | null | undefined) {
   if (!bytes) return "";
   return bytes < MIB ? `${Math.max(1, Math.round(bytes / 1024))} КБ` : `${(bytes / MIB).toFixed(1)} МБ`;
+}
+
+/** 1.5 КБ; empty for an empty file and for none. */
+export function formatFileSize(bytes: number | null | undefined) {
+  if (!bytes || bytes < 0) return "";
+  const power = [1, 2, 3].findLast((power) => bytes >= 1024 ** power) ?? 0;
+  const size = bytes / 1024 ** power;
+  return `${size.toFixed(size < 10 ? 1 : 0)} ${["Б", "КБ", "МБ", "ГБ"][power]}`;
 }
 
 export function formatMegabytes(bytes: number | null | undefined) {
