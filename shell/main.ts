@@ -13,6 +13,7 @@ import { extractDeeplink, hasSwitch, openLinkWhenLoaded, registerDeepLinks } fro
 import { installQuitWatchdog } from "./startup/quitWatchdog.ts";
 import { setRuntimeDirs, setRuntimeFacts } from "./startup/runtimeEnvironment.ts";
 import { takeSingleInstanceLock, welcomeSecondStarts } from "./startup/singleInstance.ts";
+import { startBackgroundSync } from "./sync/backgroundSync.ts";
 import { buildAppMenu } from "./windows/appMenu.ts";
 import { CONTENT_SECURITY_POLICY } from "./windows/contentSecurityPolicy.ts";
 import { createWindow } from "./windows/createWindow.ts";
@@ -98,6 +99,7 @@ async function openApplication() {
   });
   const mainWindow = createWindow(shell, windows);
   if (coldDeeplink) openLinkWhenLoaded(mainWindow, coldDeeplink);
+  startBackgroundSync(shell, windows, dispatch);
   shell.on("reopen", () => {
     if (shell.windows().length === 0) createWindow(shell, windows);
   });

@@ -14,6 +14,7 @@ import { Pictures } from "../domain/services/ocr/Pictures.ts";
 import { PdfWriter } from "../domain/services/pdf/PdfWriter.ts";
 import { createPreferencesService } from "../domain/services/preferences/PreferencesService.ts";
 import { createSyncServices } from "../domain/services/sync/createSyncServices.ts";
+import { SyncEngine } from "../domain/services/sync/SyncEngine.ts";
 import { TextLayers } from "../domain/services/textLayer/TextLayers.ts";
 import { ZipArchives } from "../domain/services/zip/ZipArchives.ts";
 import { APP_SECRET } from "../domain/utils/settings.ts";
@@ -97,6 +98,13 @@ export const {
   conferences,
   conferenceSync,
 } = createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });
+export const syncEngine = new SyncEngine({
+  tagSync,
+  otherSyncs: { articles: articleSync, conferences: conferenceSync, documents: documentSync },
+  syncLog,
+  groupCredentials,
+  savrionCredentials,
+});
 
 export const textLayers = new TextLayers();
 export const desktopOcr = new DesktopOcrService({ modelsFolder: join(resourcesBase(), "models", "ppocr") });

@@ -3,7 +3,9 @@ import { tagsOf } from "../../testing/service/tags.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 
 test("a tag and its parents are kept here at once and reach the server on their own", async () => {
-  const { dispatch, service } = await startCommands();
+  const { dispatch, service, syncEngine } = await startCommands();
+  // A change during a sync waits for the next one.
+  const syncEnds = () => expect.poll(() => syncEngine.isSyncing).toBe(false);
   await dispatch("tags.sync");
   const group = service.groups.get("sales");
   const [first, second] = await dispatch("tags.list");
@@ -18,12 +20,14 @@ test("a tag and its parents are kept here at once and reach the server on their 
   const parents = () => tagsOf(group, "tags", onServer()?.id ?? 0).map(({ name }) => name);
   await expect.poll(parents).toEqual([first.name]);
 
+  await syncEnds();
   await dispatch("tags.save", { id, name: "Акции", parentIds: [second.id] });
   expect(await dispatch("tags.parents", { id })).toMatchObject([{ id: second.id }]);
   await expect.poll(parents).toEqual([second.name]);
   await dispatch("tags.save", { id, name: "Акции" });
   expect(await dispatch("tags.parents", { id })).toEqual([]);
 
+  await syncEnds();
   await dispatch("tags.delete", { id });
   expect(await dispatch("tags.list", { search: "Акц" })).toEqual([]);
   await expect.poll(onServer).toBeUndefined();

@@ -1,9 +1,8 @@
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { orEmpty } from "./orEmpty.ts";
-import { tagSync, tags } from "./services.ts";
+import { syncEngine, tagSync, tags } from "./services.ts";
 import { setTags } from "./setTags.ts";
-import type { SyncCycleResult } from "./syncCommands.ts";
 
 const parents = { getTags: tags.getParents, addTag: tags.addParent, removeTag: tags.removeParent };
 
@@ -12,7 +11,7 @@ export const TAG_COMMANDS = {
   "tags.parents": tagsParents,
   "tags.save": orEmpty(tagsSave),
   "tags.delete": tagsDelete,
-  "tags.sync": tagsSync,
+  "tags.sync": () => syncEngine.runAll(),
 };
 
 /** Answers from this computer; with `refresh`, a "tags-updated" follows when the server's list is here. */
@@ -49,13 +48,7 @@ export async function tagsDelete({ id }: { id: number }) {
   return true;
 }
 
-export async function tagsSync(): Promise<SyncCycleResult> {
-  await tagSync.pull();
-  await tagSync.push();
-  return { ok: true, ran: ["tags"], error: null };
-}
-
-/** What fails has been logged, and waits for the next sync. */
+/** What fails, or comes while another sync runs, waits for the next. */
 function syncQuietly() {
-  tagsSync().catch(() => {});
+  void syncEngine.runAllQuiet();
 }

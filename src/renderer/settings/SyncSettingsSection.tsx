@@ -22,7 +22,6 @@ const SYNC_INTERVAL_OPTIONS = [
 export function SyncSettingsSection() {
   const [snapshot, setSnapshot] = useState<SyncSnapshot | null>(null);
   const [loadError, setLoadError] = useState<string | null>(null);
-  const [comesLater, setComesLater] = useState<string | null>(null);
   const [notice, setNotice] = useNotice();
   const [isRunning, setIsRunning] = useState(false);
   const [isLogShown, setIsLogShown] = useState(false);
@@ -32,8 +31,7 @@ export function SyncSettingsSection() {
       setSnapshot(await callDomain("sync.settingsGet", {}));
       setLoadError(null);
     } catch (error) {
-      const isToCome = error instanceof Error && error.name === "ComesLaterError";
-      (isToCome ? setComesLater : setLoadError)(errorMessage(error));
+      setLoadError(errorMessage(error));
     }
   }, []);
   useEffect(() => {
@@ -63,14 +61,6 @@ export function SyncSettingsSection() {
     setIsRunning(false);
   }
 
-  // Nothing has failed: the sync itself is not built yet.
-  if (comesLater) {
-    return (
-      <SettingsSection label="Синхронизация">
-        <p className="note">{comesLater}</p>
-      </SettingsSection>
-    );
-  }
   return (
     <SettingsSection
       label="Синхронизация"

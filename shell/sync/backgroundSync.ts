@@ -1,0 +1,80 @@
+import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
+import { withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
+import { errorMessage } from "../../src/domain/utils/errorMessage.ts";
+import type { dispatch } from "../../src/main-domain/dispatch.ts";
+import type { DesktopShell } from "../desktop/DesktopShell.ts";
+import type { WindowRegistry } from "../windows/WindowRegistry.ts";
+
+/** Counted from the start of one run to that of the next. */
+const RUN_PAUSE_MS = 5 * 60_000;
+/** How soon an interval that was switched off is looked at again. */
+const OFF_PAUSE_SEC = 300;
+const UNKNOWN_INTERVAL_SEC = 600;
+
+const bgSyncLog = (text: string) => diagFileLog("bg-sync", text);
+
+/**
+ * Keeps the groups that windows show up to date: at the interval of the settings, and when the user comes back to a
+ * window. It goes on until the application ends, and doesn't keep it from ending.
+ */
+export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry, send: typeof dispatch) {
+  let isRunning = false;
+  let lastRunAt = 0;
+  let lastIdleNoteAt = 0;
+
+  shell.on("window-focused", () => void backgroundGroupsSync());
+  void bgSyncTimer();
+
+  async function bgSyncTimer() {
+    const intervalSec = await readIntervalSec();
+    const isOn = intervalSec > 0;
+    const timer = setTimeout(
+      async () => {
+        if (isOn) await backgroundGroupsSync();
+        void bgSyncTimer();
+      },
+      (isOn ? intervalSec : OFF_PAUSE_SEC) * 1000,
+    );
+    timer.unref();
+  }
+
+  async function readIntervalSec() {
+    try {
+      return (await send("sync.intervalGet")).intervalSec;
+    } catch {
+      return UNKNOWN_INTERVAL_SEC;
+    }
+  }
+
+  async function backgroundGroupsSync() {
+    if (isRunning) return;
+    const groups = windows.liveGroupsNow();
+    if (groups.length === 0) return noteIdle();
+    if (isRecent(lastRunAt)) return;
+    isRunning = true;
+    lastRunAt = Date.now();
+    for (const group of groups) bgSyncLog(`group ${group}: ${await syncGroup(group)}`);
+    isRunning = false;
+  }
+
+  async function syncGroup(group: string) {
+    try {
+      return JSON.stringify(await withWindowGroup(group, () => send("sync.runAllQuiet")));
+    } catch (error) {
+      return `FAILED ${errorMessage(error)}`;
+    }
+  }
+
+  function noteIdle() {
+    if (isRecent(lastIdleNoteAt)) return;
+    lastIdleNoteAt = Date.now();
+    const { windowGroups, windowActiveGroups } = windows;
+    bgSyncLog(`no live groups (pinned=${windowGroups.size}, active=${windowActiveGroups.size})`);
+  }
+}
+
+/** A time that lies ahead comes from a clock that was set back, and is none to wait for. */
+function isRecent(time: number) {
+  const ago = Date.now() - time;
+  return ago >= 0 && ago < RUN_PAUSE_MS;
+}

@@ -1,0 +1,145 @@
+import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { AuthError } from "../../utils/serviceErrors.ts";
+import { diagFileLog } from "../diagFileLog.ts";
+import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import type { SavrionCredentials } from "../groups/SavrionCredentials.ts";
+import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
+
+export type SyncCycleResult =
+  | { skipped: "busy" | "no-credentials" }
+  /** `ran` names what was brought here, `error` what failed beside it. */
+  | { ok: true; ran: string[]; error: string | null }
+  | { ok: false; error: string };
+
+type EntitySync = { pull: () => Promise<unknown>; push: () => Promise<unknown> };
+
+type Needs = {
+  tagSync: EntitySync;
+  /** By the names that results give them, in the same order. */
+  otherSyncs: Record<string, EntitySync>;
+  syncLog: SyncLogRepository;
+  groupCredentials: GroupCredentialsStore;
+  savrionCredentials: SavrionCredentials;
+};
+
+/** Brings all rows of a group in step with its server, one group at a time. */
+export class SyncEngine {
+  readonly #needs: Needs;
+  #isSyncing = false;
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+  }
+
+  get isSyncing() {
+    return this.#isSyncing;
+  }
+
+  /** A call during another one is skipped, whichever group that is for. */
+  async runAll(): Promise<SyncCycleResult> {
+    if (this.#isSyncing) {
+      console.log("[SyncEngine] Already syncing, skipping");
+      diagFileLog("sync", "skip: busy (цикл уже идёт)");
+      return { skipped: "busy" };
+    }
+    this.#isSyncing = true;
+    try {
+      const group = currentWindowGroup();
+      if (!group || !(await this.#needs.groupCredentials.has(group))) {
+        console.log("[SyncEngine] No credentials, skipping");
+        diagFileLog("sync", "skip: no-credentials (нет активной группы и v1-кредов)");
+        return { skipped: "no-credentials" };
+      }
+      diagFileLog("sync", "cycle start");
+      return await this.#runCycle();
+    } finally {
+      this.#isSyncing = false;
+    }
+  }
+
+  /** For work in the background: a failure is a result like any other, and stands in the log. */
+  async runAllQuiet(): Promise<SyncCycleResult> {
+    try {
+      const result = await this.runAll();
+      const text = JSON.stringify(result);
+      console.log("[SyncEngine] cycle result:", text);
+      diagFileLog("sync", `cycle result: ${text}`);
+      return result;
+    } catch (error) {
+      console.error("[SyncEngine] cycle crashed:", error);
+      return { ok: false, error: errorMessage(error) };
+    }
+  }
+
+  async #runCycle(): Promise<SyncCycleResult> {
+    const { savrionCredentials } = this.#needs;
+    try {
+      const { ran, failures } = await this.#syncAll();
+      const error = failures.join("; ") || null;
+      await savrionCredentials.save({
+        lastSyncAt: new Date().toISOString(),
+        lastSyncStatus: error ? "partial" : "ok",
+        lastError: error,
+      });
+      return { ok: true, ran, error };
+    } catch (cause) {
+      const error = errorMessage(cause);
+      console.error("[SyncEngine] Cycle failed:", error);
+      diagFileLog("sync", `cycle error: ${error}`);
+      // The log comes first: it fails for a group that was removed meanwhile, of which nothing shall stay.
+      await this.#needs.syncLog.log({ entity: "cycle", direction: "pull", status: "error", error });
+      await savrionCredentials.save({
+        lastSyncAt: new Date().toISOString(),
+        lastSyncStatus: "error",
+        lastError: error,
+      });
+      return { ok: false, error };
+    }
+  }
+
+  /** Fails only when the server refuses the group's credentials: every further request would be refused, too. */
+  async #syncAll() {
+    const { tagSync, otherSyncs } = this.#needs;
+    const ran: string[] = [];
+    const failures: string[] = [];
+
+    // The others send the server's ids of their tags.
+    const tagFailure = await failureOf(async () => {
+      await tagSync.pull();
+      await tagSync.push();
+    });
+    if (tagFailure) takeNote("Tag sync", "tags", tagFailure);
+    else ran.push("tags");
+
+    for (const direction of ["pull", "push"] as const) {
+      const runs = Object.entries(otherSyncs).map(async ([name, sync]) => ({
+        name,
+        failure: await failureOf(sync[direction]),
+      }));
+      for (const { name, failure } of await Promise.all(runs)) {
+        const area = direction === "push" ? `${name}-push` : name;
+        if (failure) takeNote(`${name} sync ${direction}`, area, failure);
+        else if (direction === "pull") ran.push(name);
+      }
+    }
+    return { ran, failures };
+
+    function takeNote(run: string, area: string, { error }: Failure) {
+      console.warn(`[SyncEngine] ${run} failed:`, errorMessage(error));
+      if (error instanceof AuthError) throw error;
+      failures.push(`${area}: ${errorMessage(error)}`);
+    }
+  }
+}
+
+type Failure = { error: unknown };
+
+async function failureOf(run: () => Promise<unknown>): Promise<Failure | null> {
+  try {
+    await run();
+    return null;
+  } catch (error) {
+    return { error };
+  }
+}
