@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { createInterface } from "node:readline";
+import { startServiceProcess } from "../testing/service/startServiceProcess.ts";
 
 const root = join(import.meta.dirname, "..");
 // The demo keeps everything here, so that it never touches the application that somebody works with.
@@ -11,12 +11,8 @@ const account = { email: "anna@example.org", password: "korvan-demo" };
 
 /** Starts the stand-in service on this machine and the application with a sample group connected. */
 export async function startDemo(args: string[]) {
-  const service = spawn(process.execPath, [join(root, "testing/service/serve.ts")], {
-    stdio: ["ignore", "pipe", "inherit"],
-  });
-  process.once("exit", () => service.kill());
-  const [line] = await once(createInterface(service.stdout), "line");
-  const { origin, caFile } = JSON.parse(line);
+  const { origin, caFile, stop } = await startServiceProcess();
+  process.once("exit", stop);
   rmSync(home, { recursive: true, force: true });
   prepareProfile(home, origin);
 

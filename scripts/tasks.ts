@@ -41,10 +41,10 @@ const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
 
   build,
 
-  async bench(args) {
+  bench(args) {
     installBrowser();
     build();
-    await runBenchmarks(args);
+    runBenchmarks(args);
   },
 
   async kit() {

@@ -90,6 +90,20 @@ export function fill(group: Group, content: Content) {
   }
 }
 
+/** For lists as long as those of a large office; each document says as much as five pages. */
+export function addManyDocuments(group: Group, count: number) {
+  const text = group.documents.map(({ content }) => content).join("\n");
+  const content = text.repeat(Math.ceil(5000 / text.length)).slice(0, 5000);
+  for (let number = 1; number <= count; number++) {
+    const file = {
+      filename: `${number}.txt`,
+      type: "text/plain",
+      bytes: Buffer.from(`${number}. ${content}`),
+    };
+    addDocument(group, { title: `Приложение № ${number}`, graph_indexed: true }, file, null);
+  }
+}
+
 /** The same identity at every start, so that a client that comes back knows its rows again. */
 function stable(group: Group, what: string, day: string) {
   const hash = createHash("sha1").update(`${group.short_name} ${what}`).digest("hex");

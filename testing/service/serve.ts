@@ -1,7 +1,11 @@
 // Runs the service on its own and tells where it is, in one line of JSON.
+import { addManyDocuments } from "./sampleContent.ts";
 import { startService } from "./startService.ts";
 
+const [documents = 0] = process.argv.slice(2).map(Number);
 const service = await startService();
+const sales = service.groups.get("sales");
+if (sales) addManyDocuments(sales, documents);
 console.log(JSON.stringify({ origin: service.origin, caFile: service.caFile }));
 
 for (const signal of ["SIGINT", "SIGTERM"] as const) {
