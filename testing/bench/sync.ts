@@ -65,7 +65,6 @@ async function openEmptyGroup({ savrionClient, groupCredentials, files, folder }
   const database = new DatabaseService({ shared, databases, gate, groupCredentials });
   const { documentSync } = createSyncServices({
     openDb: () => database.groupDb(),
-    transaction: (task) => database.groupTransaction(task),
     client: savrionClient,
   });
   const db = await database.groupDbByName("sales");

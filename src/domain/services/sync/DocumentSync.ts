@@ -1,5 +1,4 @@
 import type { DocumentRepository } from "../../repositories/DocumentRepository.ts";
-import { isMissing } from "../../utils/serviceErrors.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import type { ServiceTag } from "../client/tags.ts";
 import type { DocTombstones } from "./DocTombstones.ts";
@@ -23,24 +22,18 @@ export function createDocumentSync({ documents, tagSync, docTombstones, client, 
     rows: documents,
     nameOf: ({ title }) => title,
     getPage: client.listDocuments,
-    deleteOnServer,
+    deleteOnServer: client.deleteDocument,
     updateOnServer: (serverId, { title, description, content }) =>
       client.updateDocument(serverId, { title, description, content }),
     takeServerFields: documents.updateServerControlledFields,
-    isDeletedHere: ({ id, uuid }) => docTombstones.isDocTombstoned({ serverId: id, uuid }),
+    tombstones: {
+      remember: ({ server_id, uuid }) => docTombstones.rememberDocTombstone({ serverId: server_id, uuid }),
+      has: ({ id, uuid }) => docTombstones.isDocTombstoned({ serverId: id, uuid }),
+    },
     tagLinks: { links: documents, addTags: client.addDocumentTags, removeTag: client.removeDocumentTag },
   });
 
   return { ...sync, applyServerDocumentTags };
-
-  async function deleteOnServer(serverId: number, { uuid }: { uuid: string | null }) {
-    try {
-      await client.deleteDocument(serverId);
-    } catch (error) {
-      if (!isMissing(error)) throw error;
-    }
-    docTombstones.rememberDocTombstone({ serverId, uuid });
-  }
 
   /**
    * Gives a document the tags that the server lists for it. The pull leaves them out: they would cost a request for each

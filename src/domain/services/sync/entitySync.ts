@@ -36,8 +36,8 @@ export type SyncedEntity<Row extends SyncedRow, FromServer extends ServerRow> = 
   };
   /** For a row that was changed later here: takes what the server alone decides. */
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
-  /** For a row that was just deleted on the server from here: a list that was asked for before still has it. */
-  isDeletedHere?: (serverRow: FromServer) => boolean;
+  /** The rows that were just deleted on the server from here: a list that was asked for before still has them. */
+  tombstones?: { remember: (row: Row) => void; has: (serverRow: FromServer) => boolean };
   tagLinks: TagLinkCalls;
 };
 
@@ -49,14 +49,14 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
   entity: SyncedEntity<Row, FromServer>,
 ) {
   const { syncLog, syncMap, transaction } = needs;
-  const { type, logName, rows, getPage, takeServerFields, isDeletedHere } = entity;
+  const { type, logName, rows, getPage, takeServerFields, tombstones } = entity;
   const digestOf = (row: Row | FromServer) => digest(entity.creation?.contentOf(row));
   const { storeListed, storeAnswer } = storeServerRows({
     type,
     syncMap,
     rows,
     takeServerFields,
-    isDeletedHere,
+    tombstones,
   });
 
   return { ...groupRuns({ pull, push }), applyServerRow };

@@ -61,6 +61,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
           continue;
         }
       }
+      entity.tombstones?.remember(row);
       await remove(row.id);
       counts.deleted += 1;
     }

@@ -14,18 +14,18 @@ type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
     "getById" | "findVersion" | "upsertFromServer" | "markSynced" | "markSentBefore" | "softDelete"
   >;
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
-  isDeletedHere?: (serverRow: FromServer) => boolean;
+  tombstones?: { has: (serverRow: FromServer) => boolean };
 };
 
 /** Decides what a row of the server changes here. Both functions work as parts of a transaction. */
 export function storeServerRows<Row extends SyncedRow, FromServer extends ServerRow>(
   needs: Needs<Row, FromServer>,
 ) {
-  const { type, syncMap, rows, takeServerFields, isDeletedHere } = needs;
+  const { type, syncMap, rows, takeServerFields, tombstones } = needs;
 
   /** For a row that the server lists: the side that changed it last wins. Null for one that was deleted meanwhile. */
   async function storeListed(serverRow: FromServer): Promise<Outcome | null> {
-    if (isDeletedHere?.(serverRow)) return null;
+    if (tombstones?.has(serverRow)) return null;
     // Without a uuid, nothing would tell the next time that the row is here already.
     if (!serverRow.uuid) return "skipped";
     const version = await rows.findVersion(serverRow);
