@@ -17,6 +17,13 @@ export type DownloadResult = {
   md5: null;
 };
 
+type DownloadOptions = {
+  headers?: Record<string, string>;
+  signal?: AbortSignal;
+  /** Called whenever something of the file has come. */
+  onProgress?: () => void;
+};
+
 /** Far above any real file; it only ends what would never end. */
 export const MAX_DOWNLOAD_BYTES = 4 * 1024 ** 3;
 
@@ -105,12 +112,16 @@ export class FileSystem {
   async downloadAsync(
     url: string,
     target: string,
-    { headers, signal }: { headers?: Record<string, string>; signal?: AbortSignal } = {},
+    { headers, signal, onProgress }: DownloadOptions = {},
   ): Promise<DownloadResult> {
     const path = toPath(target);
     await mkdir(dirname(path), { recursive: true });
     const response = await guardedFetch(url, { headers, signal });
-    await pipeline(response.body ?? [], limitSize, createWriteStream(path));
+    await pipeline(
+      response.body ?? [],
+      (pieces: AsyncIterable<Uint8Array>) => watchSize(pieces, onProgress),
+      createWriteStream(path),
+    );
     return { uri: target, status: response.status, headers: Object.fromEntries(response.headers), md5: null };
   }
 }
@@ -120,9 +131,10 @@ export function toPath(address: string) {
   return address.startsWith("file://") ? address.slice("file://".length) : address;
 }
 
-async function* limitSize(pieces: AsyncIterable<Uint8Array>) {
+async function* watchSize(pieces: AsyncIterable<Uint8Array>, onProgress?: () => void) {
   let size = 0;
   for await (const piece of pieces) {
+    onProgress?.();
     size += piece.length;
     if (size > MAX_DOWNLOAD_BYTES) throw new Error(`The file has more than ${MAX_DOWNLOAD_BYTES} bytes`);
     yield piece;

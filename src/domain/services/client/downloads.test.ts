@@ -1,5 +1,9 @@
-import { expect, test } from "vitest";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { connectClient } from "../../../../testing/connectClient.ts";
 import { startClient } from "../../../../testing/startClient.ts";
+import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
 
 test("a document has a history that can be read, compared and taken back", async () => {
   const { service, savrionClient } = await startClient();
@@ -108,4 +112,34 @@ test("a download to disk leaves a file only when it succeeds", async () => {
   await savrionClient.downloadDocument("../../../outside");
   expect(await files.readDirectoryAsync(files.cacheDirectory)).toHaveLength(2);
   await expect(savrionClient.downloadDocument("..")).rejects.toThrow("id required");
+});
+
+test("a slow download that moves on is not cut, one that stands still is", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const server = createServer(async (request, response) => {
+    for (let piece = 1; piece <= 3; piece++) {
+      response.write("piece");
+      await expect.poll(sizeOnDisk, { timeout: 20_000 }).toBe(piece * "piece".length);
+      vi.advanceTimersByTime(40_000);
+    }
+    if (request.url?.includes("/documents/1/")) response.end();
+    else vi.advanceTimersByTime(40_000);
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const { savrionClient, files } = await connectClient({ origin, dataFolder: temporaryFolder() });
+  async function sizeOnDisk() {
+    const [name] = await files.readDirectoryAsync(files.cacheDirectory);
+    return name && (await files.getInfoAsync(files.cacheDirectory + name)).size;
+  }
+
+  const { uri } = await savrionClient.downloadDocument(1);
+  expect(await files.readAsStringAsync(uri)).toBe("piece".repeat(3));
+  await files.deleteAsync(uri);
+  await expect(savrionClient.downloadDocument(2)).rejects.toThrow("Превышено время загрузки файла (60 с)");
 });

@@ -11,7 +11,8 @@ type Id = number | string;
 export type DownloadedFile = { buffer: Buffer; mimeType: string; filename: string };
 
 const HEADER_TIMEOUT_MS = 60_000;
-const FILE_TIMEOUT_MS = 60_000;
+/** Only a standstill counts: a large file on a slow line takes as long as it needs. */
+const STANDSTILL_MS = 60_000;
 const HEADERS = { Accept: "*/*" };
 const BYTES = "application/octet-stream";
 
@@ -91,16 +92,20 @@ async function downloadTo(
   url: string,
   { headers, signal }: { headers: Record<string, string>; signal: AbortSignal | undefined },
 ) {
-  const timeout = AbortSignal.timeout(FILE_TIMEOUT_MS);
+  const standstill = new AbortController();
+  const timer = setTimeout(() => standstill.abort(), STANDSTILL_MS);
   try {
     return await files.downloadAsync(url, target, {
       headers,
-      signal: AbortSignal.any(signal ? [signal, timeout] : [timeout]),
+      signal: AbortSignal.any(signal ? [signal, standstill.signal] : [standstill.signal]),
+      onProgress: () => timer.refresh(),
     });
   } catch (error) {
     signal?.throwIfAborted();
-    if (timeout.aborted) throw new NetworkError("Превышено время загрузки файла (60 с)");
+    if (standstill.signal.aborted) throw new NetworkError("Превышено время загрузки файла (60 с)");
     throw new NetworkError(`Download failed: ${errorMessage(error)}`, { cause: error });
+  } finally {
+    clearTimeout(timer);
   }
 }
 
