@@ -24,6 +24,9 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   installHost({
     encryption: shell.encryption,
     documentsFolder: shell.folder("documents"),
+    downloadsFolder: shell.folder("downloads"),
+    openPath: (path) => shell.openPath(path),
+    showItemInFolder: (path) => shell.showItemInFolder(path),
     shellVersion: () => shell.process.versions.chromium ?? null,
   });
   const speechCommands = createSpeechCommands({

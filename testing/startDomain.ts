@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { onTestFinished, vi } from "vitest";
 import { fakeEncryption } from "./fakeEncryption.ts";
+import { fakeHost } from "./fakeHost.ts";
 
 /** The domain layer as a new process finds it: nothing in memory, and on disk what the one before has left. */
 export async function loadDomain(profile: string, encryption = fakeEncryption()) {
@@ -11,12 +12,9 @@ export async function loadDomain(profile: string, encryption = fakeEncryption())
   vi.resetModules();
   const services = await import("../src/main-domain/services.ts");
   const { dispatch } = await import("../src/main-domain/dispatch.ts");
-  services.installHost({
-    encryption,
-    documentsFolder: join(profile, "Documents"),
-    shellVersion: () => null,
-  });
-  return { ...services, dispatch };
+  const desktop = fakeHost({ folder: profile, encryption });
+  services.installHost(desktop);
+  return { ...services, dispatch, desktop };
 }
 
 /** The same after its start. */

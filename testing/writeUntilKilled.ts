@@ -11,6 +11,7 @@ import {
   preferences,
   secureStore,
 } from "../src/main-domain/services.ts";
+import { fakeHost } from "./fakeHost.ts";
 
 // Started by killedProcess.test.ts with the number of the last step that an earlier process has reported.
 
@@ -82,11 +83,8 @@ function expectAtLeast(value: number | null | undefined, least: number, what: st
   if ((value ?? 0) < least) throw new Error(`Lost ${what}: ${value} instead of ${least}`);
 }
 
-installHost({
-  encryption: createStringEncryption(join(dataFolder, "keys")),
-  documentsFolder: dataFolder,
-  shellVersion: () => null,
-});
+const encryption = createStringEncryption(join(dataFolder, "keys"));
+installHost(fakeHost({ folder: dataFolder, encryption }));
 await groupCredentials.upsert("abc", {});
 const lastStep = Number(process.argv[2]);
 await verify(lastStep);

@@ -45,6 +45,8 @@ export class FakeShell implements DesktopShell {
   readonly urlSchemes: Record<string, { executable: string; args: string[] }> = {};
   readonly messageBoxes: (MessageBox & { button?: string })[] = [];
   readonly openedUrls: string[] = [];
+  readonly openedFiles: string[] = [];
+  readonly shownFiles: string[] = [];
   readonly shortcutFiles: Record<string, { target: string; description: string }> = {};
   applicationMenu: MenuItem[] = [];
   badge: { count: number; overlayDataUrl: string | null; description: string } | null = null;
@@ -186,6 +188,14 @@ export class FakeShell implements DesktopShell {
   async openExternal(url: string) {
     if (this.openExternalError) throw this.openExternalError;
     this.openedUrls.push(url);
+  }
+
+  async openPath(path: string) {
+    this.openedFiles.push(path);
+  }
+
+  async showItemInFolder(path: string) {
+    this.shownFiles.push(path);
   }
 
   cursorPosition() {

@@ -13,6 +13,7 @@ import { openExternal, registerUrlScheme } from "./links.ts";
 import { menuEntries } from "./menuEntries.ts";
 import { showBlockingMessageBox, showMessageBox } from "./messageBox.ts";
 import { OpenWindows } from "./OpenWindows.ts";
+import { openPath, showItemInFolder } from "./openFile.ts";
 import { PageColor } from "./PageColor.ts";
 import { PAGE_ORIGIN, PageFiles } from "./pageFiles.ts";
 import { freeProfileFolder, makeProfileFolder } from "./profileFolder.ts";
@@ -209,6 +210,8 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     showMessageBox: (box) => showMessageBox(appBrowser, box),
 
     openExternal,
+    openPath,
+    showItemInFolder,
     cursorPosition: () => pointer,
     primaryDisplay: () => displays.primary(),
     // Launchers that show numbers are served together with the notifications.

@@ -1,14 +1,11 @@
-import { spawn } from "node:child_process";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { WINDOW_CLASS } from "./BrowserProcess.ts";
+import { runTool } from "./runTool.ts";
 import { registerWindowsUrlScheme } from "./windowsSystem.ts";
 
 type Command = { executable: string; args: string[] };
-
-/** Some systems keep the tool running as long as the browser that it started. */
-const OPEN_LIMIT_MS = 5000;
 
 /** Hands a web address to the system's browser. */
 export async function openExternal(url: string) {
@@ -16,7 +13,7 @@ export async function openExternal(url: string) {
   if (protocol !== "http:" && protocol !== "https:") throw new Error(`Not a web address: ${url}`);
   const [tool, ...args] =
     process.platform === "win32" ? ["rundll32.exe", "url.dll,FileProtocolHandler", href] : ["xdg-open", href];
-  return run(tool as string, args);
+  return runTool(tool as string, args);
 }
 
 /**
@@ -47,23 +44,8 @@ MimeType=x-scheme-handler/${scheme};
   if (readText(join(folder, name)) === entry) return;
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, name), entry);
-  run("xdg-mime", ["default", name, `x-scheme-handler/${scheme}`]).catch((error) => {
+  runTool("xdg-mime", ["default", name, `x-scheme-handler/${scheme}`]).catch((error) => {
     console.error(`[desktop] links of ${scheme} are not registered:`, error.message);
-  });
-}
-
-/** The tool may outlive this application. */
-function run(tool: string, args: string[]) {
-  return new Promise<void>((resolve, reject) => {
-    const child = spawn(tool, args, { detached: true, stdio: "ignore" });
-    const limit = setTimeout(resolve, OPEN_LIMIT_MS);
-    child.on("error", reject);
-    child.on("exit", (code) => {
-      clearTimeout(limit);
-      if (code === 0) resolve();
-      else reject(new Error(`${tool} ended with code ${code}`));
-    });
-    child.unref();
   });
 }
 

@@ -1,8 +1,103 @@
-import { comesLater } from "./comesLater.ts";
+import { basename, join } from "node:path";
+import { writeOpenedCopy } from "../domain/services/documents/writeOpenedCopy.ts";
+import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import {
+  sanitizeBaseWithExt,
+  sanitizeDocumentFilename,
+  sanitizeFilenameWithExt,
+} from "../domain/utils/documentFilename.ts";
+import { documentFormatOf, isDocumentFile, stripDocumentExtTail } from "../domain/utils/documentFormat.ts";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { throwHumanized } from "../domain/utils/humanizeDownloadError.ts";
+import { privateTemporaryFolder } from "../platform/privateTemporaryFolder.ts";
+import { downloadLog, stopwatch } from "./downloadLog.ts";
+import { orEmpty } from "./orEmpty.ts";
+import { saveToDownloads, showInFolder } from "./saveToDownloads.ts";
+import { documents, documentTitleProps, host, savrionClient } from "./services.ts";
+import { docsTextContent, docsTranscriptSource } from "./textContentCommands.ts";
 
 /** Documents saved, opened and read on this computer. */
 export const DOWNLOAD_COMMANDS = {
-  "docs.downloadFile": comesLater(),
-  "docs.textContent": comesLater(),
-  "docs.transcriptSource": comesLater(),
+  "docs.downloadFile": orEmpty(docsDownloadFile),
+  "docs.textContent": orEmpty(docsTextContent),
+  "docs.transcriptSource": orEmpty(docsTranscriptSource),
 };
+
+/** Some desktops answer only when the program that they have started ends. */
+const OPENER_LIMIT_MS = 4000;
+
+type Download = {
+  serverId?: number;
+  /** Without it the current file comes, named after the document's title. */
+  version?: number | null;
+  /** Everything but "open" saves. */
+  mode?: string;
+};
+
+type DownloadResult =
+  { savedTo: string; revealed: true; filename: string } | { opened: true; filename: string };
+
+export async function docsDownloadFile({ serverId, version, mode }: Download): Promise<DownloadResult> {
+  const elapsed = stopwatch();
+  downloadLog(`start serverId=${serverId} version=${version} mode=${mode}`);
+  try {
+    if (!serverId) throw new Error("serverId required");
+    const { name, bytes } = await (version
+      ? downloadVersion(serverId, version)
+      : downloadCurrentFile(serverId));
+    const result = await (mode === "open" ? openCopy(name, bytes) : saveToDownloads(name, bytes));
+    downloadLog(`ok in ${elapsed()}: ${"savedTo" in result ? result.savedTo : result.filename}`);
+    return result;
+  } catch (error) {
+    const { cause } = error as { cause?: unknown };
+    const original = cause ? ` (исходно: ${errorMessage(cause)})` : "";
+    downloadLog(`FAILED in ${elapsed()}: ${errorMessage(error)}${original}`);
+    throw error;
+  }
+}
+
+/** A version keeps the name and the title that its file had. */
+async function downloadVersion(serverId: number, version: number) {
+  const file = await savrionClient.downloadDocumentVersionBuffer(serverId, version).catch(throwHumanized);
+  downloadLog(`fetched ${file.buffer.length}B "${file.filename}"`);
+  return { name: sanitizeFilenameWithExt(file.filename), bytes: file.buffer };
+}
+
+async function downloadCurrentFile(serverId: number) {
+  const row = await documents.getByServerId(serverId).catch(() => null);
+  const { buffer, filename } = await savrionClient.downloadDocumentBuffer(serverId).catch(throwHumanized);
+  downloadLog(`fetched ${buffer.length}B "${filename}"`);
+  if (!row?.title) return { name: sanitizeFilenameWithExt(filename), bytes: buffer };
+
+  const format = documentFormatOf(row) ?? "pdf";
+  const name = sanitizeDocumentFilename(row.title, format);
+  const title = stripDocumentExtTail(row.title);
+  const titled = await documentTitleProps.rewriteTitleProperties(buffer, format, title);
+  const outcome = titled ? "title-props rewritten" : "title-props: формат не поддерживается";
+  downloadLog(`u126 title-name "${name}" (format=${format}, ${outcome})`);
+  return { name, bytes: titled ?? buffer };
+}
+
+async function openCopy(name: string, bytes: Uint8Array) {
+  // Two groups may have documents of one name.
+  const group = sanitizeBaseWithExt(currentWindowGroup());
+  const folder = join(await privateTemporaryFolder("korvan-docs"), group);
+  const path = await writeOpenedCopy(folder, name, bytes).catch(throwHumanized);
+  await openWithSystem(path);
+  return { opened: true as const, filename: basename(path) };
+}
+
+async function openWithSystem(path: string) {
+  if (!isDocumentFile(path)) {
+    // The system would run a program or a script.
+    showInFolder(path);
+    throw new Error("Не удалось открыть файл: такие файлы можно открыть только из папки — она уже показана");
+  }
+  const silence = new Promise<"silent">((resolve) => {
+    setTimeout(resolve, OPENER_LIMIT_MS, "silent").unref();
+  });
+  const outcome = await Promise.race([host().openPath(path), silence]).catch((error) => {
+    throw new Error(`Не удалось открыть файл: ${errorMessage(error)}`, { cause: error });
+  });
+  if (outcome === "silent") console.warn("[docs] The system has not said whether it opened", path);
+}

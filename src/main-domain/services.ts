@@ -7,6 +7,7 @@ import { createBackupServices } from "../domain/services/backup/createBackupServ
 import { ContactBook } from "../domain/services/database/ContactBook.ts";
 import { DatabaseService } from "../domain/services/database/DatabaseService.ts";
 import { SharedDatabase } from "../domain/services/database/SharedDatabase.ts";
+import { DocumentTitleProps } from "../domain/services/documents/DocumentTitleProps.ts";
 import { createGroupServices } from "../domain/services/groups/createGroupServices.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
 import { DesktopOcrService } from "../domain/services/ocr/DesktopOcrService.ts";
@@ -111,3 +112,4 @@ export const desktopOcr = new DesktopOcrService({ modelsFolder: join(resourcesBa
 export const pdfWriter = new PdfWriter();
 export const pictures = new Pictures();
 export const zipArchives = new ZipArchives();
+export const documentTitleProps = new DocumentTitleProps({ pdfWriter, zipArchives });

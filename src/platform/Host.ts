@@ -11,6 +11,11 @@ export type StringEncryption = {
 export type Host = {
   encryption: StringEncryption;
   documentsFolder: string;
+  downloadsFolder: string;
+  /** Opens a file with the program that the system has for its kind; rejects with a reason in Russian. */
+  openPath(path: string): Promise<void>;
+  /** Shows a file selected in the system's file manager. */
+  showItemInFolder(path: string): Promise<void>;
   /** Of the program that draws the windows; null until it has answered. */
   shellVersion(): string | null;
 };

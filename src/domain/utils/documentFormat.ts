@@ -27,6 +27,9 @@ const FORMAT_EXT: Record<string, string> = {
 /** Documents whose file is nothing but their text. */
 export const PLAIN_TEXT_DOC_FORMATS: readonly (string | null)[] = ["txt", "md", "csv"];
 
+/** What else shows only text or a picture, and "bin", which no program claims. */
+const HARMLESS_EXTENSIONS = ["bin", "text", "log", "bmp", "avif", "heif"];
+
 const EXT_TAIL_RE = new RegExp(`\\.(?:${Object.values(FORMAT_EXT).join("|")})[\\s.]*$`, "i");
 
 type DocumentFile = {
@@ -52,4 +55,10 @@ export function extForFormat(format: string | null | undefined) {
 /** People write the extension into the title; shown or saved with its own, the document would have two. */
 export function stripDocumentExtTail(title: string) {
   return title.replace(EXT_TAIL_RE, "").replace(/(?<![\s.])[\s.]+$/, "");
+}
+
+/** Whether the system may open a file of this name: with any other it could run a program. */
+export function isDocumentFile(filename: string) {
+  const [, extension = ""] = /\.([a-z0-9]+)$/i.exec(filename) ?? [];
+  return extForFormat(extension) !== null || HARMLESS_EXTENSIONS.includes(extension.toLowerCase());
 }

@@ -1,0 +1,96 @@
+import { decodeText } from "../domain/utils/decodeText.ts";
+import { utf8ByteLength } from "../domain/utils/documentFilename.ts";
+import { documentFormatOf, PLAIN_TEXT_DOC_FORMATS } from "../domain/utils/documentFormat.ts";
+import { throwHumanized } from "../domain/utils/humanizeDownloadError.ts";
+import { isMissing } from "../domain/utils/serviceErrors.ts";
+import { downloadLog, stopwatch } from "./downloadLog.ts";
+import { isOfflineCooldown } from "./offlineCooldown.ts";
+import { conferences, documents, savrionClient } from "./services.ts";
+
+/** The id of the row here, or that of the server where this computer has no such row. */
+type DocumentId = { id?: number };
+
+type TextContent = {
+  text: string;
+  /** With "server" and no text the server has not read the document yet. */
+  source: "local" | "version" | "server" | "download" | "not-available";
+};
+
+export async function docsTextContent({ id }: DocumentId): Promise<TextContent> {
+  if (!id) throw new Error("id required");
+  const row = await documents.getById(id).catch(() => null);
+  const isPlain = PLAIN_TEXT_DOC_FORMATS.includes(documentFormatOf(row));
+  if (isPlain && row?.content?.trim()) {
+    const newer = row.server_id && !isOfflineCooldown() && (await newerText(row.server_id, row.content));
+    return newer ? { text: newer, source: "version" } : { text: row.content, source: "local" };
+  }
+
+  const serverId = row?.server_id ?? id;
+  const extracted = await extractedText(serverId);
+  if (extracted !== undefined) return { text: extracted, source: "server" };
+  if (!isPlain) return { text: "", source: "not-available" };
+  const text = await downloadedText(serverId);
+  if (!text.trim()) throw new Error("Файл не содержит текста");
+  return { text, source: "download" };
+}
+
+/** What the current file says when its size differs from that of the text here; null when nothing better is found. */
+async function newerText(serverId: number, content: string) {
+  try {
+    const { items } = await savrionClient.getDocumentVersions(serverId);
+    const current = items.find(({ is_current }) => is_current);
+    const localSize = utf8ByteLength(content);
+    if (typeof current?.filesize !== "number" || current.filesize === localSize) return null;
+    const version = current.file_version;
+    const { buffer } = await savrionClient.downloadDocumentVersionBuffer(serverId, version);
+    const text = textOf(buffer);
+    if (!text.trim()) return null;
+    downloadLog(`textContent version-fix v${version} ${buffer.length}B (local ${localSize}B)`);
+    return text;
+  } catch {
+    // The text here is good enough.
+    return null;
+  }
+}
+
+/** Empty while the server has none yet; undefined when it will not have any. */
+async function extractedText(serverId: number) {
+  const elapsed = stopwatch();
+  try {
+    const { text, source } = await savrionClient.getDocumentExtractedText(serverId);
+    if (text === null) return "";
+    if (!text.trim()) return undefined;
+    downloadLog(`textContent server:${source} ${text.length}ch in ${elapsed()}`);
+    return text;
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    return throwHumanized(error);
+  }
+}
+
+async function downloadedText(serverId: number) {
+  const elapsed = stopwatch();
+  const { buffer } = await savrionClient.downloadDocumentBuffer(serverId).catch(throwHumanized);
+  downloadLog(`textContent ${buffer.length}B in ${elapsed()}`);
+  return textOf(buffer);
+}
+
+/** The conference whose recording became this document; null for a document that is no transcript. */
+export async function docsTranscriptSource({ id }: DocumentId) {
+  if (!id) throw new Error("id required");
+  const row = await documents.getById(id).catch(() => null);
+  const found = await conferences.findByTranscriptDocumentId(row?.server_id ?? id).catch(() => null);
+  const conference = found && {
+    id: found.conference_local_id,
+    serverId: found.conference_server_id,
+    title: found.conference_title,
+    status: found.conference_status,
+    recordingStartedAt: found.recording_started_at ?? null,
+  };
+  return { conference };
+}
+
+/** Without the mark that some editors begin a text with. */
+function textOf(bytes: Uint8Array) {
+  return decodeText(bytes).replace(/^\ufeff/, "");
+}
