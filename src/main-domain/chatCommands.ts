@@ -1,5 +1,6 @@
 import type { ListPart, PartOfList } from "../domain/utils/listPart.ts";
 import { comesLater } from "./comesLater.ts";
+import { savrionClient } from "./services.ts";
 
 type DialogRow = { id: number; server_id: number | string | null };
 
@@ -21,7 +22,7 @@ export const CHAT_COMMANDS = {
   "chat.searchTags": comesLater(),
   "chat.resolveTags": comesLater(),
   "chat.getFragments": comesLater(),
-  "chat.getDocumentChunks": comesLater(),
+  "chat.getDocumentChunks": chatGetDocumentChunks,
   "chat.updateAccessLevel": comesLater(),
   "chat.generateShareLink": comesLater(),
   "chat.buildShareUrl": comesLater(),
@@ -32,3 +33,8 @@ export const CHAT_COMMANDS = {
   "chat.editMessage": comesLater(),
   "chat.getTrace": comesLater(),
 };
+
+/** The fragments into which the server has cut a document, by its server id. */
+export async function chatGetDocumentChunks({ documentId }: { documentId: number }) {
+  return savrionClient.getDocumentChunks(documentId);
+}

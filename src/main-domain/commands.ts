@@ -4,7 +4,8 @@ import { ARTICLE_COMMANDS } from "./articleCommands.ts";
 import { BACKUP_COMMANDS } from "./backupCommands.ts";
 import { CHAT_COMMANDS } from "./chatCommands.ts";
 import { CONFERENCE_COMMANDS } from "./conferenceCommands.ts";
-import { DOCUMENT_COMMANDS, DOCUMENT_COUNT_COMMANDS } from "./documentCommands.ts";
+import { DOCUMENT_COMMANDS } from "./documentCommands.ts";
+import { DOCUMENT_COUNT_COMMANDS, DOCUMENT_LIST_COMMANDS } from "./documentListCommands.ts";
 import { DOWNLOAD_COMMANDS } from "./downloadCommands.ts";
 import { FEED_COMMANDS } from "./feedCommands.ts";
 import { GRAPH_COMMANDS } from "./graphCommands.ts";
@@ -41,6 +42,7 @@ const GROUP_DATA = {
   ...TAG_COMMANDS,
   ...ARTICLE_COMMANDS,
   ...FEED_COMMANDS,
+  ...DOCUMENT_LIST_COMMANDS,
   ...DOCUMENT_COMMANDS,
   ...UPLOAD_COMMANDS,
   ...MERGE_COMMANDS,

@@ -1,26 +1,156 @@
-import type { ListPart, PartOfList } from "../domain/utils/listPart.ts";
-import { comesLater } from "./comesLater.ts";
+import type { DocumentRow } from "../domain/repositories/DocumentRepository.ts";
+import type { TagRow } from "../domain/repositories/TagRepository.ts";
+import { groupAddress } from "../domain/services/client/CallConnections.ts";
+import { isGavPending } from "../domain/services/documents/extractProcessing.ts";
+import { decodeText } from "../domain/utils/decodeText.ts";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
+import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
+import { callConnection } from "./callGroup.ts";
+import { orEmpty } from "./orEmpty.ts";
+import { refreshDocument, refreshDocumentTags, requireServerDocument } from "./serverDocuments.ts";
+import { docTombstones, documents, savrionClient } from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
 
-type DocumentRow = {
-  id: number;
-  server_id: number | string | null;
-  title: string | null;
-  filename: string | null;
-};
-
-/** The group's documents: their list, what one of them says, changing and deleting them. */
+/** What one document says, changing and deleting it. */
 export const DOCUMENT_COMMANDS = {
-  "docs.list": comesLater<{ part?: ListPart }, { items?: DocumentRow[] } | PartOfList<DocumentRow>>(),
-  "docs.tagDocumentIds": comesLater(),
-  "docs.suggest": comesLater(),
-  "docs.get": comesLater(),
-  "docs.trace": comesLater(),
-  "docs.update": comesLater(),
-  "docs.delete": comesLater(),
-  "docs.buildWebUrl": comesLater(),
+  "docs.get": docsGet,
+  "docs.trace": docsTrace,
+  "docs.update": docsUpdate,
+  "docs.delete": docsDelete,
+  "docs.buildWebUrl": orEmpty(docsBuildWebUrl),
 };
 
-/** The hub counts the documents of all groups at once. */
-export const DOCUMENT_COUNT_COMMANDS = {
-  "docs.countsByGroup": comesLater<{ groups: string[] }, { counts?: Record<string, number> }>(),
-};
+/** The document as the server has it now, or as it is here when the server does not answer. */
+export async function docsGet({ id }: { id: number }) {
+  const serverId = (await readDocument(id)).doc?.server_id;
+  const state = serverId ? await refreshOpened(id, serverId) : { graphError: null, gavPending: false };
+  return { ...(await readDocument(id)), ...state };
+}
+
+async function readDocument(id: number): Promise<{ doc: DocumentRow | null; tags: TagRow[] }> {
+  try {
+    const doc = await documents.getById(id);
+    return { doc, tags: doc ? await documents.getTags(id) : [] };
+  } catch (error) {
+    console.warn("[main-domain] docs.get local failed:", errorMessage(error));
+    return { doc: null, tags: [] };
+  }
+}
+
+async function refreshOpened(id: number, serverId: number) {
+  const tags = refreshDocumentTags(id, serverId).catch((error) =>
+    console.warn("[main-domain] docs.get tag refresh failed:", errorMessage(error)),
+  );
+  try {
+    const document = await refreshDocument(serverId);
+    await fillInText(id, serverId);
+    return { graphError: document.graph_error || null, gavPending: isGavPending(document) };
+  } catch (error) {
+    console.warn("[main-domain] docs.get background refresh failed:", errorMessage(error));
+    return { graphError: null, gavPending: false };
+  } finally {
+    await tags;
+  }
+}
+
+/** The text of a document that is nothing but text is its file; the server may not have read that yet. */
+async function fillInText(id: number, serverId: number) {
+  if (!(await lacksText(id))) return;
+  try {
+    const { buffer } = await savrionClient.downloadDocumentBuffer(serverId);
+    const content = decodeText(buffer).trim();
+    // The user may have written one meanwhile.
+    if (content && (await lacksText(id))) await documents.update(id, { content });
+  } catch (error) {
+    console.warn("[main-domain] docs.get txt content backfill failed:", errorMessage(error));
+  }
+}
+
+async function lacksText(id: number) {
+  const document = await documents.getById(id);
+  return isTextFile(document?.filename) && !document?.content?.trim();
+}
+
+const isTextFile = (filename: string | null | undefined) => /\.(txt|md)$/i.test(filename ?? "");
+
+/** How the server has processed the document. */
+export async function docsTrace({ id }: { id: number }) {
+  const { server_id } = await requireServerDocument(id);
+  try {
+    return await savrionClient.getDocumentTrace(server_id);
+  } catch (error) {
+    if (isMissing(error)) return { notFound: true as const };
+    throw error;
+  }
+}
+
+type DocumentFields = { title?: string; description?: string | null; content?: string | null };
+
+/** Saves on the server first; nothing changes here when that fails. Without a title the document keeps its own. */
+export async function docsUpdate({ id, fields }: { id: number; fields: DocumentFields }) {
+  const document = await requireServerDocument(id);
+  if (document.sync_state === "pending_delete") throw new Error("Документ не найден");
+  const { title, description = null, content = null } = fields;
+  const isNewFile = isTextFile(document.filename) && content !== null && content !== document.content;
+
+  const saved = await explainingLostServer(async () => {
+    // The file goes first: were the text saved without it, nothing would tell that the file is still to be sent.
+    if (isNewFile) await replaceTextFile(document, content);
+    return savrionClient.updateDocument(document.server_id, { title, description, content });
+  });
+  const current = await documents.getById(id);
+  // Deleted here while the server was saving.
+  if (!current || current.sync_state === "pending_delete") throw new Error("Документ не найден");
+  await documents.upsertFromServer(saved);
+  if (isNewFile) emitChatEvent("docs-updated", {});
+  return documents.getById(id);
+}
+
+async function replaceTextFile(
+  { server_id, filename }: { server_id: number; filename: string | null },
+  text: string,
+) {
+  const file = { name: filename ?? "", buffer: Buffer.from(text), mimeType: "text/plain" };
+  await savrionClient.uploadDocumentFile(server_id, { file });
+}
+
+async function explainingLostServer<Answer>(save: () => Promise<Answer>) {
+  try {
+    return await save();
+  } catch (error) {
+    if (statusOf(error) !== undefined) throw error;
+    const text = "Не удалось сохранить: нет связи с сервером. Проверьте подключение и попробуйте ещё раз.";
+    throw new Error(text, { cause: error });
+  }
+}
+
+/** Without the server the document is gone from here at once, and from there with the next sync. */
+export async function docsDelete({ id }: { id: number }) {
+  const document = await documents.getById(id);
+  if (!document) throw new Error("Документ не найден");
+  await documents.softDelete(id);
+  const { server_id: serverId, uuid } = document;
+  if (!serverId) return { serverDeleted: false };
+  try {
+    await savrionClient.deleteDocument(serverId);
+  } catch (error) {
+    if (!isMissing(error)) {
+      console.warn("[main-domain] docs.delete server failed, leaving pending_delete:", errorMessage(error));
+      return { serverDeleted: false };
+    }
+  }
+  docTombstones.rememberDocTombstone({ serverId, uuid });
+  await documents.hardDelete(id);
+  return { serverDeleted: true };
+}
+
+/** Where the document stands on the group's site; null for one that is not on the server. */
+export async function docsBuildWebUrl({ serverId }: { serverId?: number | null }) {
+  if (!serverId) return null;
+  const connection = await callConnection();
+  const address = connection
+    ? groupAddress(connection.base_url, connection.short_name)
+    : DEFAULT_SERVICE_ADDRESS;
+  return `${address}/documents/${encodeURIComponent(serverId)}`;
+}

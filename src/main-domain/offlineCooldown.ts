@@ -1,3 +1,5 @@
+import { statusOf } from "../domain/utils/serviceErrors.ts";
+
 /** After a server proved unreachable, background refreshes leave it alone for this long. */
 export const OFFLINE_COOLDOWN_MS = 60_000;
 
@@ -17,6 +19,6 @@ export function noteOfflineFailure(error?: unknown) {
 
 function isLostServer(error: unknown) {
   if (typeof error !== "object" || error === null) return true;
-  const { name, status } = error as { name?: unknown; status?: unknown };
-  return name !== "AuthError" && name !== "AbortError" && !Number.isFinite(status);
+  const { name } = error as { name?: unknown };
+  return name !== "AuthError" && name !== "AbortError" && statusOf(error) === undefined;
 }

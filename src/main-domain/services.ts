@@ -96,6 +96,7 @@ export const {
   documents,
   docTombstones,
   documentSync,
+  documentLists,
   conferences,
   conferenceSync,
 } = createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });

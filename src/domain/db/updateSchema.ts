@@ -8,7 +8,7 @@ import { type Migration, MigrationService } from "./MigrationService.ts";
 export async function updateSchema(db: SQLiteDatabase, migrations: readonly Migration[]) {
   await MigrationService.apply(db, migrations);
   await db.execAsync(`
-    CREATE INDEX IF NOT EXISTS idx_documents_updated_at ON documents (updated_at);
+    CREATE INDEX IF NOT EXISTS idx_documents_texts ON documents (updated_at, title, description, filename);
     CREATE INDEX IF NOT EXISTS idx_messages_dialog_created ON messages (dialog_id, created_at);
   `);
 }

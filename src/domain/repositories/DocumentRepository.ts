@@ -1,4 +1,6 @@
+import type { SQLiteDatabase, SQLiteParameters } from "../../platform/SQLite.ts";
 import type { OpenDb } from "../db/OpenDb.ts";
+import { selectByIds } from "../db/selectByIds.ts";
 import { updateRow } from "../db/updateRow.ts";
 import { localSearch } from "../utils/localSearch.ts";
 import { type ServerRow, type SyncedRow, syncedRows } from "./syncedRows.ts";
@@ -28,6 +30,8 @@ export type ListedDocument = Omit<DocumentRow, "content">;
 const LISTED_COLUMNS = `id, uuid, server_id, title, description, filename, filepath, filesize, graph_indexed,
   graph_indexed_at, graph_chunk_count, has_embedding, local_file_uri, created_at, updated_at, deleted_at, sync_state,
   last_opened_at`;
+
+const IDS_BEING_DELETED = "SELECT id FROM documents WHERE sync_state = 'pending_delete'";
 
 /** What the indexer of the server has made of a document; it changes without a new `updated_at`. */
 type IndexState = {
@@ -72,6 +76,11 @@ export function createDocumentRepository(openDb: OpenDb) {
     );
   }
 
+  async function getByIds(ids: number[]) {
+    const table = { columns: LISTED_COLUMNS, table: "documents" };
+    return selectByIds<ListedDocument>(await openDb(), table, ids);
+  }
+
   return {
     ...rows,
     ...links,
@@ -79,9 +88,36 @@ export function createDocumentRepository(openDb: OpenDb) {
     /** The newest first. */
     getAll,
 
+    /** Of the same documents in the same order, read from indexes alone. */
+    async getIds() {
+      return idsOf(
+        await openDb(),
+        `SELECT id FROM documents WHERE id NOT IN (${IDS_BEING_DELETED}) ORDER BY updated_at DESC`,
+      );
+    },
+
+    /** In the order of the server's ids; those that are not here are left out. */
+    async getIdsByServerIds(serverIds: number[]) {
+      return idsOf(
+        await openDb(),
+        `SELECT documents.id FROM json_each(?) AS wanted JOIN documents ON server_id = wanted.value
+         WHERE documents.id NOT IN (${IDS_BEING_DELETED}) ORDER BY wanted.key`,
+        [JSON.stringify(serverIds)],
+      );
+    },
+
+    getByIds,
+
     /** In titles, descriptions and file names. */
     async search(query: string, { limit = 50 } = {}) {
-      return localSearch(await getAll(), query, ["title", "description", "filename"], limit);
+      const db = await openDb();
+      // An index has all of this; the rows themselves lie behind the texts of the documents.
+      const texts = await db.getAllAsync<Pick<DocumentRow, "id" | "title" | "description" | "filename">>(
+        `SELECT id, title, description, filename FROM documents
+         WHERE id NOT IN (${IDS_BEING_DELETED}) ORDER BY updated_at DESC`,
+      );
+      const found = localSearch(texts, query, ["title", "description", "filename"], limit);
+      return getByIds(found.map(({ id }) => id));
     },
 
     create: ({ title, description = null, content = null }: NewDocument) =>
@@ -96,10 +132,8 @@ export function createDocumentRepository(openDb: OpenDb) {
 
     async deleteByServerId(serverId: number) {
       const db = await openDb();
-      const found = await db.getAllAsync<{ id: number }>("SELECT id FROM documents WHERE server_id = ?", [
-        serverId,
-      ]);
-      for (const { id } of found) await rows.hardDelete(id);
+      const ids = await idsOf(db, "SELECT id FROM documents WHERE server_id = ?", [serverId]);
+      for (const id of ids) await rows.hardDelete(id);
     },
 
     async setLocalFileUri(id: number, local_file_uri: string | null) {
@@ -112,12 +146,11 @@ export function createDocumentRepository(openDb: OpenDb) {
     },
 
     async getDocumentIdsForTag(tagId: number) {
-      const db = await openDb();
-      const found = await db.getAllAsync<{ document_id: number }>(
-        "SELECT document_id FROM document_tags WHERE tag_id = ? AND sync_state <> 'pending_delete'",
+      return idsOf(
+        await openDb(),
+        "SELECT document_id AS id FROM document_tags WHERE tag_id = ? AND sync_state <> 'pending_delete'",
         [tagId],
       );
-      return found.map(({ document_id }) => document_id);
     },
 
     /** Makes the links those of the server; what the user has not sent yet stays. */
@@ -139,6 +172,11 @@ export function createDocumentRepository(openDb: OpenDb) {
       });
     },
   };
+}
+
+async function idsOf(db: SQLiteDatabase, sql: string, parameters: SQLiteParameters = []) {
+  const found = await db.getAllAsync<{ id: number }>(sql, parameters);
+  return found.map(({ id }) => id);
 }
 
 function indexColumns(state: IndexState) {

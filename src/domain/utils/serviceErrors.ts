@@ -52,6 +52,18 @@ export function isMissing(error: unknown) {
   return error instanceof ClientError && error.status === 404;
 }
 
+/** The HTTP status of a failure; undefined when no server has answered. */
+export function statusOf(error: unknown) {
+  const { status } = (error ?? {}) as { status?: unknown };
+  return typeof status === "number" && Number.isFinite(status) ? status : undefined;
+}
+
+/** For the log, which tells the status too. */
+export function messageWithStatus(error: unknown) {
+  const status = statusOf(error);
+  return status === undefined ? errorMessage(error) : `HTTP ${status} ${errorMessage(error)}`;
+}
+
 /** What the server said about a request that failed, else how it failed. */
 export function refusalReason(error: unknown) {
   const { body } = error as { body?: unknown };

@@ -6,6 +6,7 @@ import { EntitySyncMapRepository } from "../../repositories/EntitySyncMapReposit
 import { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import { createTagRepository } from "../../repositories/TagRepository.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
+import { DocumentLists } from "../documents/DocumentLists.ts";
 import { createArticleSync } from "./ArticleSync.ts";
 import { createConferenceSync } from "./ConferenceSync.ts";
 import { DocTombstones } from "./DocTombstones.ts";
@@ -30,6 +31,7 @@ export function createSyncServices({ openDb, client }: Needs) {
   const documents = createDocumentRepository(openDb);
   const docTombstones = new DocTombstones();
   const documentSync = createDocumentSync({ ...core, documents, tagSync, docTombstones, client });
+  const documentLists = new DocumentLists({ ...core, documents, documentSync, docTombstones, client });
 
   const conferences = createConferenceRepository(openDb);
   const conferenceSync = createConferenceSync({ ...core, conferences, client });
@@ -44,6 +46,7 @@ export function createSyncServices({ openDb, client }: Needs) {
     documents,
     docTombstones,
     documentSync,
+    documentLists,
     conferences,
     conferenceSync,
   };

@@ -20,6 +20,8 @@ export type ListedRows = {
   hardDelete: (id: number) => Promise<void>;
 };
 
+type RemovableRows = Pick<ListedRows, "hardDelete"> & { getById: (id: number) => Promise<SyncedRow | null> };
+
 type SeenList = ReadList & { uuids: Set<string> };
 
 type TakeNote<Item> = (item: Item, outcome: Outcome | null) => void;
@@ -33,7 +35,7 @@ type Pull<Item> = {
   getPage: (request: PageRequest) => Promise<ListPage<Item>>;
   /** Brings one row into the database, as a part of a transaction. Null for one that the list should not have. */
   store: (item: Item) => Promise<Outcome | null>;
-  rows: ListedRows & { getById: (id: number) => Promise<SyncedRow | null> };
+  rows: ListedRows & RemovableRows;
 };
 
 /** Brings a whole list of the server into the database and takes away what is no longer on it. */
@@ -58,7 +60,7 @@ export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
     );
     const missing = await findMissing(list, syncedBefore);
     if (missing.length) report.error = await doubtsAbout(list, missing.length);
-    if (!report.error) await remove(missing);
+    if (!report.error) await removeSynced(missing, { transaction, rows });
     return { pulled: report.count, seen: uuids.size, missing: missing.length };
   });
 
@@ -94,15 +96,23 @@ export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
     console.warn(`[${logName}] ${note}`);
     return note;
   }
+}
 
-  async function remove(missing: { id: number }[]) {
-    for (let start = 0; start < missing.length; start += PAGE_SIZE) {
-      await transaction(async () => {
-        for (const { id } of missing.slice(start, start + PAGE_SIZE)) {
-          const row = await rows.getById(id);
-          if (row?.sync_state === "synced") await rows.hardDelete(id);
-        }
-      });
-    }
+/** Takes the rows away, but for those that have changed since somebody found them missing. Answers which have gone. */
+export async function removeSynced<Missing extends { id: number }>(
+  missing: Missing[],
+  { transaction, rows }: { transaction: Transaction; rows: RemovableRows },
+) {
+  const removed: Missing[] = [];
+  for (let start = 0; start < missing.length; start += PAGE_SIZE) {
+    await transaction(async () => {
+      for (const found of missing.slice(start, start + PAGE_SIZE)) {
+        const row = await rows.getById(found.id);
+        if (row?.sync_state !== "synced") continue;
+        await rows.hardDelete(found.id);
+        removed.push(found);
+      }
+    });
   }
+  return removed;
 }

@@ -1,0 +1,175 @@
+import { isDeepStrictEqual } from "node:util";
+import type { DocumentRepository, ListedDocument } from "../../repositories/DocumentRepository.ts";
+import type { EntitySyncMapRepository } from "../../repositories/EntitySyncMapRepository.ts";
+import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
+import type { DocumentProcessingSnapshot } from "../../utils/documentStage.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { shouldDeferMassDeletion } from "../../utils/shouldDeferMassDeletion.ts";
+import type { DocumentQuery, ServiceDocument } from "../client/documents.ts";
+import type { SavrionClient } from "../client/SavrionClient.ts";
+import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
+import type { DocTombstones } from "../sync/DocTombstones.ts";
+import type { DocumentSync } from "../sync/DocumentSync.ts";
+import { removeSynced, type Transaction } from "../sync/pullList.ts";
+import { extractProcessing } from "./extractProcessing.ts";
+
+export type ListQuery = Pick<DocumentQuery, "search" | "status" | "sortBy" | "sortOrder">;
+
+/** What the server finds for a query. */
+export type ServerFilter = {
+  key: string;
+  /** In the server's order. Null without a status or an order, as only the server knows them, and before its answer. */
+  ids: number[] | null;
+  total: number | null;
+};
+
+type Needs = {
+  client: SavrionClient;
+  documents: DocumentRepository;
+  documentSync: DocumentSync;
+  docTombstones: DocTombstones;
+  syncLog: SyncLogRepository;
+  syncMap: EntitySyncMapRepository;
+  transaction: Transaction;
+};
+
+type Told = { processing: DocumentProcessingSnapshot; filters: Map<string, ServerFilter> };
+
+const PAGE_SIZE = 100;
+const MAX_PAGES = 10;
+const NEWEST_COUNT = 25;
+
+/** The server's list can be a little behind a document that has just reached it. */
+const REAP_GRACE_MS = 120_000;
+
+const MAX_FILTERS = 50;
+
+/** The lists of documents as the servers give them, and what they tell besides the rows. */
+export class DocumentLists {
+  readonly #needs: Needs;
+  readonly #toldByGroup = new Map<string, Told>();
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+  }
+
+  /** As the last refresh of the group has left it. */
+  getProcessing() {
+    return this.#told().processing;
+  }
+
+  /** As the last refresh with this query has left it. */
+  getServerFilter(query: ListQuery): ServerFilter {
+    const key = keyOf(query);
+    return this.#told().filters.get(key) ?? { key, ids: null, total: null };
+  }
+
+  /** Brings the documents that the server lists; those that a whole list lacks are taken away. */
+  async refresh(query: ListQuery) {
+    // Whatever becomes synced from now on may be missing on the list.
+    const syncedBefore = await this.#needs.documents.getSyncedIds();
+    const { first, listed, storedCount } = await this.#readList(query);
+    const isWhole = !isNarrowed(query) && new Set(listed.map(({ id }) => id)).size >= first.total;
+    const removedCount = isWhole ? await this.#removeUnlisted(listed, syncedBefore) : 0;
+
+    const hasProgressed = this.#takeProcessing(extractProcessing(first));
+    const isFilteredAnew = this.#takeFilter(query, listed, first.total);
+    const changedCount = storedCount + removedCount;
+    return {
+      receivedCount: listed.length,
+      changedCount,
+      hasNews: changedCount > 0 || hasProgressed || isFilteredAnew,
+    };
+  }
+
+  /** After files have gone to the server. */
+  async refreshNewest() {
+    const { items } = await this.#needs.client.listDocuments({ page: 1, limit: NEWEST_COUNT });
+    await this.#store(items);
+  }
+
+  async #readList(query: ListQuery) {
+    const readPage = (page: number) => this.#needs.client.listDocuments({ ...query, page, limit: PAGE_SIZE });
+    const first = await readPage(1);
+    const listed = [...first.items];
+    let storedCount = await this.#store(first.items);
+    const lastPage = isNarrowed(query) ? 1 : Math.min(Math.ceil(first.total / PAGE_SIZE), MAX_PAGES);
+    for (let page = 2; page <= lastPage; page++) {
+      // What came of a list that breaks off is still good.
+      const next = await readPage(page).catch(() => null);
+      const items = next?.items ?? [];
+      listed.push(...items);
+      storedCount += await this.#store(items);
+      if (items.length < PAGE_SIZE) break;
+    }
+    return { first, listed, storedCount };
+  }
+
+  /** Answers how many documents are no longer here as they were. */
+  async #store(items: ServiceDocument[]) {
+    const { documents, documentSync } = this.#needs;
+    const serverIds = items.map(({ id }) => id);
+    const readRows = async () => documents.getByIds(await documents.getIdsByServerIds(serverIds));
+    const before = new Map((await readRows()).map((row) => [row.id, row]));
+    for (const item of items) {
+      try {
+        await documentSync.applyServerRow(item);
+      } catch (error) {
+        console.warn("[main-domain] docs.list upsert failed for", item.id, errorMessage(error));
+      }
+    }
+    return (await readRows()).filter((row) => !isDeepStrictEqual(row, before.get(row.id))).length;
+  }
+
+  async #removeUnlisted(listed: ServiceDocument[], syncedBefore: Set<number>) {
+    const { documents, docTombstones, syncLog, syncMap, transaction } = this.#needs;
+    const uuids = listed.map(({ uuid }) => uuid);
+    const unlisted = await documents.findLocallySyncedMissingFromServer(uuids);
+    const ids = unlisted.map(({ id }) => id).filter((id) => syncedBefore.has(id));
+    const isOld = ({ updated_at }: ListedDocument) => !(Date.now() - Date.parse(updated_at) < REAP_GRACE_MS);
+    const missing = (await documents.getByIds(ids)).filter(isOld);
+    if (missing.length === 0) return 0;
+    const previousCleanCount = await syncLog.getLastCleanPullCount("document");
+    const counts = { seenCount: listed.length, missingCount: missing.length, previousCleanCount };
+    if (shouldDeferMassDeletion(counts)) return 0;
+
+    const removed = await removeSynced(missing, { transaction, rows: documents });
+    for (const { server_id: serverId, uuid } of removed)
+      docTombstones.rememberDocTombstone({ serverId, uuid });
+    await syncMap.cleanupOrphans("document");
+    return removed.length;
+  }
+
+  #takeProcessing(processing: DocumentProcessingSnapshot) {
+    const told = this.#told();
+    const { at } = processing;
+    const isNew = !isDeepStrictEqual({ ...told.processing, at }, processing);
+    told.processing = processing;
+    return isNew;
+  }
+
+  #takeFilter(query: ListQuery, listed: ServiceDocument[], total: number) {
+    const { filters } = this.#told();
+    const { key, ids: previousIds } = this.getServerFilter(query);
+    const ids = query.status || query.sortBy ? [...new Set(listed.map(({ id }) => id))] : null;
+    filters.delete(key);
+    filters.set(key, { key, ids, total: total ?? listed.length });
+    const [oldestKey = key] = filters.keys();
+    if (filters.size > MAX_FILTERS) filters.delete(oldestKey);
+    return !isDeepStrictEqual(ids, previousIds);
+  }
+
+  #told() {
+    const group = requireWindowGroup();
+    const told = this.#toldByGroup.get(group) ?? { processing: NOTHING_TOLD, filters: new Map() };
+    this.#toldByGroup.set(group, told);
+    return told;
+  }
+}
+
+const NOTHING_TOLD: DocumentProcessingSnapshot = { at: 0, jobs: null, gavPending: [], graphErrors: {} };
+
+const isNarrowed = ({ search, status }: ListQuery) => Boolean(search || status);
+
+const keyOf = ({ search, status, sortBy, sortOrder }: ListQuery) =>
+  [search, status, sortBy, sortOrder].join("|");

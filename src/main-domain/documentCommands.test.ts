@@ -1,0 +1,117 @@
+import { expect, test } from "vitest";
+import { addDocument } from "../../testing/service/documents.ts";
+import { linkTags } from "../../testing/service/tags.ts";
+import { startCommands } from "../../testing/startCommands.ts";
+
+/** The sales group, synced, and a text document in it. */
+async function startDocument({ filename = "приказ.txt", text = "Первая редакция" } = {}) {
+  const domain = await startCommands();
+  const { dispatch, documents, documentSync, withWindowGroup, service } = domain;
+  const group = service.groups.get("sales");
+  if (!group) throw new Error("The sample groups have changed");
+  const bytes = Buffer.from(text);
+  const onServer = addDocument(group, { title: "Приказ" }, { filename, type: "text/plain", bytes }, null);
+  const inSales = <Result>(task: () => Promise<Result>) => withWindowGroup("sales", task);
+  await inSales(documentSync.pull);
+  const { id = 0 } = (await inSales(() => documents.getByServerId(onServer.id))) ?? {};
+  const read = async () => (await dispatch("docs.get", { id })).doc;
+  return { ...domain, group, onServer, inSales, id, read };
+}
+
+test("an opened document is as the server has it, and as it is here without the server", async () => {
+  const { dispatch, onServer, group, id, service } = await startDocument();
+  const tag = group.tags[0];
+  linkTags(group, "documents", onServer.id, [tag?.id]);
+  const state = { graph_indexed: true, has_embedding: true, graph_error: "out of memory" };
+  Object.assign(onServer, { ...state, title: "Приказ № 2", updated_at: new Date().toISOString() });
+
+  const opened = await dispatch("docs.get", { id });
+  expect(opened).toMatchObject({
+    doc: { title: "Приказ № 2", content: "Первая редакция" },
+    tags: [{ name: tag?.name }],
+    graphError: "out of memory",
+    gavPending: true,
+  });
+  expect(await dispatch("docs.trace", { id })).toEqual({ notFound: true });
+
+  await service.goAway();
+  expect(await dispatch("docs.get", { id })).toEqual({ ...opened, graphError: null, gavPending: false });
+  expect(await dispatch("docs.get", { id: 999 })).toMatchObject({ doc: null, tags: [] });
+});
+
+test("a text document without a text gets that of its file, in whichever encoding it is", async () => {
+  const { read, onServer } = await startDocument();
+  onServer.content = " ";
+  onServer.updated_at = new Date().toISOString();
+  const [version] = onServer.versions;
+  // "Смета" in windows-1251.
+  if (version) version.bytes = Buffer.from([0xd1, 0xec, 0xe5, 0xf2, 0xe0, 0x0a]);
+  expect(await read()).toMatchObject({ content: "Смета", sync_state: "pending_push" });
+});
+
+test("a changed text is saved with its file, or not at all", async () => {
+  const { dispatch, documents, inSales, onServer, id, service, events } = await startDocument();
+  const before = await inSales(() => documents.getById(id));
+  const save = (fields: object) => dispatch("docs.update", { id, fields });
+  const changed = { title: "Приказ № 3", content: "Вторая редакция" };
+
+  service.switches.push({ match: "/file", times: 1, status: 413, body: '{"detail":"Файл слишком велик"}' });
+  await expect(save(changed)).rejects.toThrow("Client 413");
+  await service.goAway();
+  await expect(save(changed)).rejects.toThrow("Не удалось сохранить: нет связи с сервером");
+  await service.comeBack();
+  expect(await inSales(() => documents.getById(id))).toEqual(before);
+  expect(onServer).toMatchObject({ title: "Приказ", content: "Первая редакция" });
+
+  const row = await save(changed);
+  expect(row).toMatchObject({ ...changed, sync_state: "synced", updated_at: onServer.updated_at });
+  expect(onServer).toMatchObject({ ...changed, filename: "приказ.txt" });
+  expect(onServer.versions.map(({ bytes }) => bytes.toString())).toEqual([
+    "Первая редакция",
+    changed.content,
+  ]);
+  expect(events).toEqual([{ kind: "docs-updated", payload: {}, group: "sales" }]);
+
+  await save({ content: changed.content });
+  expect(onServer).toMatchObject({ ...changed, description: null });
+  expect(onServer.versions).toHaveLength(2);
+});
+
+test("the text of any other document has no file of its own", async () => {
+  const { dispatch, onServer, id } = await startDocument({ filename: "приказ.pdf" });
+  await dispatch("docs.update", { id, fields: { title: "Приказ", content: "Правка" } });
+  expect(onServer).toMatchObject({ content: "Правка", versions: { length: 1 } });
+});
+
+test("a deleted document is gone at once, and from the server when that can be reached", async () => {
+  const { dispatch, documentSync, inSales, group, onServer, id, service } = await startDocument();
+  const [other] = group.documents;
+  const listed = async () => (await dispatch("docs.list")).items.map(({ server_id }) => server_id);
+  const isOnServer = () => group.documents.includes(onServer);
+
+  await service.goAway();
+  expect(await dispatch("docs.delete", { id })).toEqual({ serverDeleted: false });
+  expect(await listed()).not.toContain(onServer.id);
+  await expect(dispatch("docs.update", { id, fields: { title: "Ещё" } })).rejects.toThrow(
+    "Документ не найден",
+  );
+  await service.comeBack();
+  expect(isOnServer()).toBe(true);
+  await inSales(documentSync.push);
+  expect(isOnServer()).toBe(false);
+
+  const rows = (await dispatch("docs.list")).items;
+  const otherId = rows.find(({ server_id }) => server_id === other?.id)?.id ?? 0;
+  expect(await dispatch("docs.delete", { id: otherId })).toEqual({ serverDeleted: true });
+  expect(group.documents).not.toContain(other);
+  await inSales(documentSync.pull);
+  expect(await listed()).not.toContain(other?.id);
+  await expect(dispatch("docs.delete", { id: otherId })).rejects.toThrow("Документ не найден");
+});
+
+test("the address of a document is that of the group that the window shows", async () => {
+  const { dispatch, service, withWindowGroup } = await startDocument();
+  const url = await withWindowGroup("logistika", () => dispatch("docs.buildWebUrl", { serverId: 7 }));
+  expect(url).toBe(`${service.origin}/g/logistika/documents/7`);
+  expect(await dispatch("docs.buildWebUrl", { serverId: null })).toBeNull();
+});

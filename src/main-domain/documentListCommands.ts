@@ -1,0 +1,167 @@
+import type { ListedDocument } from "../domain/repositories/DocumentRepository.ts";
+import type { ServiceDocument } from "../domain/services/client/documents.ts";
+import { diagFileLog } from "../domain/services/diagFileLog.ts";
+import type { ListQuery, ServerFilter } from "../domain/services/documents/DocumentLists.ts";
+import type { DocumentProcessingSnapshot } from "../domain/utils/documentStage.ts";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { type ListPart, type PartOfList, readPart } from "../domain/utils/listPart.ts";
+import { messageWithStatus } from "../domain/utils/serviceErrors.ts";
+import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import { orEmpty } from "./orEmpty.ts";
+import { database, documentLists, documentSync, documents, savrionClient } from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
+
+/** Finding documents of the group. */
+export const DOCUMENT_LIST_COMMANDS = {
+  "docs.list": orEmpty(docsList),
+  "docs.suggest": orEmpty(docsSuggest),
+  "docs.tagDocumentIds": docsTagDocumentIds,
+};
+
+/** The hub counts the documents of all groups at once. */
+export const DOCUMENT_COUNT_COMMANDS = {
+  "docs.countsByGroup": orEmpty(docsCountsByGroup),
+};
+
+type Told = {
+  processing: DocumentProcessingSnapshot;
+  /** Until the server has answered this query, its `ids` are null. */
+  serverFilter: ServerFilter;
+};
+
+export type DocumentListResult = Told & { items: ListedDocument[] };
+export type DocumentListPart = Told & PartOfList<ListedDocument>;
+
+type ListRequest = ListQuery & {
+  /** With it the answer has only documents that the server's filter and the tag leave, in the server's order. */
+  part?: ListPart;
+  /** Local, and only together with `part`. */
+  tagId?: number | null;
+  /** Asks the server in the background; a "docs-updated" follows. */
+  refresh?: boolean;
+  /** Also while the server is left alone because it was not reached a moment ago. */
+  userRefresh?: boolean;
+};
+
+/** Answers from this computer, with what the server had told before this call. */
+export async function docsList(request: ListRequest): Promise<DocumentListResult | DocumentListPart> {
+  const { part, tagId, refresh, userRefresh, status, sortBy, sortOrder } = request;
+  const query = { search: request.search?.trim(), status, sortBy, sortOrder };
+  const told = {
+    processing: documentLists.getProcessing(),
+    serverFilter: documentLists.getServerFilter(query),
+  };
+  if (refresh) void refreshList(query, { byUser: userRefresh });
+  if (part) {
+    const ids = await listedIds(query, told.serverFilter, tagId);
+    return { ...told, ...(await readPart(part, ids, documents.getByIds)) };
+  }
+  try {
+    const items = await (query.search ? documents.search(query.search) : documents.getAll());
+    return { ...told, items };
+  } catch (error) {
+    console.warn("[main-domain] docs.list local failed:", errorMessage(error));
+    return { ...told, items: [] };
+  }
+}
+
+async function listedIds(
+  { search, status, sortBy }: ListQuery,
+  { ids: serverIds }: ServerFilter,
+  tagId: number | null | undefined,
+) {
+  const found = search ? (await documents.search(search)).map(({ id }) => id) : await documents.getIds();
+  const inOrder = status || sortBy ? await documents.getIdsByServerIds(serverIds ?? []) : found;
+  const tagged = tagId == null ? found : await documents.getDocumentIdsForTag(tagId);
+  const [isFound, isTagged] = [new Set(found), new Set(tagged)];
+  return inOrder.filter((id) => isFound.has(id) && isTagged.has(id));
+}
+
+async function refreshList(query: ListQuery, { byUser = false }) {
+  const log = (line: string) => diagFileLog("docs-list", line);
+  if (isOfflineCooldown() && !byUser) {
+    log("refresh skip: offline cooldown (недавний сеть-сбой)");
+    return emitChatEvent("docs-updated", { offline: true });
+  }
+  const { search, status, sortBy, sortOrder } = query;
+  const order = [sortBy || "-", sortOrder].filter(Boolean).join();
+  log(`refresh start (search="${search ? "…" : ""}" status=${status || "-"} sort=${order})`);
+  const startedAt = performance.now();
+  const took = () => `${Math.round(performance.now() - startedAt)}ms`;
+  try {
+    const { receivedCount, changedCount, hasNews } = await documentLists.refresh(query);
+    emitChatEvent("docs-updated", { offline: false, changed: hasNews });
+    log(`ok ${receivedCount} docs (changed ${changedCount}) in ${took()}`);
+  } catch (error) {
+    emitChatEvent("docs-updated", { offline: noteOfflineFailure(error) });
+    log(`FAILED in ${took()}: ${messageWithStatus(error)}`);
+  }
+}
+
+export async function docsTagDocumentIds({ tagId }: { tagId: number }) {
+  return { ids: await documents.getDocumentIdsForTag(tagId) };
+}
+
+export async function docsCountsByGroup({ groups }: { groups?: string[] }) {
+  const names = Array.isArray(groups) ? groups.map((name) => String(name).trim()).filter(Boolean) : [];
+  return { counts: await database.documentsCountByGroup(names) };
+}
+
+const SUGGESTION_COUNT = 8;
+
+/** What this computer finds, then what else the server does. */
+export async function docsSuggest({ query }: { query?: string }) {
+  const search = query?.trim();
+  if (!search) return { items: [] };
+  const items: DocumentSuggestion[] = [];
+  try {
+    const found = await documents.search(search, { limit: SUGGESTION_COUNT });
+    items.push(...found.map((row) => suggest(row, row.id, row.server_id)));
+  } catch (error) {
+    console.warn("[main-domain] docs.suggest local failed:", errorMessage(error));
+  }
+  const request = { page: 1, limit: SUGGESTION_COUNT, search };
+  // Without the server, what is here will do.
+  const found = await savrionClient.listDocuments(request).catch(() => null);
+  for (const document of found?.items ?? []) {
+    if (items.some(({ serverId }) => serverId === document.id)) continue;
+    const suggestion = await suggestFromServer(document);
+    if (suggestion) items.push(suggestion);
+  }
+  return { items: items.slice(0, SUGGESTION_COUNT) };
+}
+
+export type DocumentSuggestion = ReturnType<typeof suggest>;
+
+/** Null for a document that was deleted here. */
+async function suggestFromServer(document: ServiceDocument) {
+  try {
+    const id = await documentSync.applyServerRow(document);
+    const [row] = id === null ? [] : await documents.getByIds([id]);
+    return row && row.sync_state !== "pending_delete" ? suggest(row, row.id, row.server_id) : null;
+  } catch {
+    return suggest(document, `s:${document.id}`, document.id);
+  }
+}
+
+/** The id names the server's document where there is no row here. */
+function suggest(
+  document: ListedDocument | ServiceDocument,
+  id: number | `s:${number}`,
+  serverId: number | null,
+) {
+  const { title, filename, graph_indexed, has_embedding, graph_chunk_count, updated_at } = document;
+  return {
+    id,
+    serverId,
+    title: title || filename || `Документ #${serverId ?? id}`,
+    row: {
+      id,
+      server_id: serverId,
+      graph_indexed: Boolean(graph_indexed),
+      has_embedding: Boolean(has_embedding),
+      graph_chunk_count,
+      updated_at,
+    },
+  };
+}

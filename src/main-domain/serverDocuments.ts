@@ -1,0 +1,35 @@
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { documentLists, documentSync, documents, savrionClient } from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
+
+/** The row of a document that is on the server, for what can only be done there. */
+export async function requireServerDocument(id: number) {
+  const document = await documents.getById(id);
+  if (!document) throw new Error("Документ не найден");
+  const { server_id } = document;
+  if (!server_id) throw new Error("Документ не синхронизирован с сервером");
+  return { ...document, server_id };
+}
+
+/** Brings one document as the server has it now. */
+export async function refreshDocument(serverId: number) {
+  const document = await savrionClient.getDocument(serverId);
+  await documentSync.applyServerRow(document);
+  return document;
+}
+
+/** Brings the tags that the server has for a document; what the user has changed in them and not sent yet stays. */
+export async function refreshDocumentTags(id: number, serverId: number) {
+  const { items } = await savrionClient.getDocumentTags(serverId);
+  await documentSync.applyServerDocumentTags(id, items);
+}
+
+/** After a command has sent files: the windows read their lists again when the new documents are here. */
+export async function refreshNewestDocuments(command: string) {
+  try {
+    await documentLists.refreshNewest();
+    emitChatEvent("docs-updated", {});
+  } catch (error) {
+    console.warn(`[main-domain] ${command} post-merge failed:`, errorMessage(error));
+  }
+}
