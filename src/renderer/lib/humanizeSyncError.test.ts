@@ -6,7 +6,10 @@ const OFFLINE = "Нет соединения с сервером — прове�
 test.each([
   ["tags: Network error: fetch failed; cycle: boom", `Теги: ${OFFLINE}; cycle: boom`],
   ["Network error: fetch failed", OFFLINE],
-  ["tags-push: Network error: fetch failed", "tags-push: Network error: fetch failed"],
+  [
+    "tags: Network error: fetch failed; documents: Oops; articles-push: Network error: fetch failed",
+    `Теги, Статьи (отправка): ${OFFLINE}; documents: Oops`,
+  ],
   ["places: Network error: fetch failed", `places: ${OFFLINE}`],
   ["", ""],
   [null, null],

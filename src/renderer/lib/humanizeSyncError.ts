@@ -9,14 +9,22 @@ const AREA_LABELS: Record<string, string> = {
   cycle: "Цикл",
 };
 
-/** Translates the joined failures of a sync, each with the name of its area. What is not known stays as it is. */
+/**
+ * Translates the joined failures of a sync, each with the name of its area. Without a connection they all say the same,
+ * so that is said once. What is not known stays as it is.
+ */
 export function humanizeSyncError(error: string | null | undefined) {
   if (!error) return error;
-  return error.split("; ").map(humanizePart).join("; ");
+  const failures = Map.groupBy(error.split("; ").map(humanizePart), ({ text }) => text);
+  return Array.from(failures, ([text, alike]) => {
+    const areas = alike.flatMap(({ area }) => area ?? []);
+    return areas.length ? `${areas.join(", ")}: ${text}` : text;
+  }).join("; ");
 }
 
 function humanizePart(part: string) {
-  const [, area = "", message = ""] = /^([a-z]+): (.+)$/s.exec(part) ?? [];
-  const humanized = humanizeError(message);
-  return humanized === message ? humanizeError(part) : `${AREA_LABELS[area] ?? area}: ${humanized}`;
+  const [, area = "", isPush, message = ""] = /^([a-z]+)(-push)?: (.+)$/s.exec(part) ?? [];
+  const text = humanizeError(message);
+  if (text === message) return { text: humanizeError(part) };
+  return { area: `${AREA_LABELS[area] ?? area}${isPush ? " (отправка)" : ""}`, text };
 }

@@ -9,8 +9,8 @@ const SYNC_SKIP_LABELS = {
 /** How a sync that the user asked for went, in one line. */
 export function describeSyncCycle(result: SyncCycleResult) {
   if ("skipped" in result) return SYNC_SKIP_LABELS[result.skipped];
-  if (!result.ok) return `Ошибка: ${humanizeSyncError(result.error || "неизвестная")}`;
-  const names = result.ran.join(", ");
-  if (result.error) return `Синхронизировано (${names}), с ошибками: ${humanizeSyncError(result.error)}`;
-  return `Синхронизировано (${names || "ничего не было"})`;
+  const names = result.ok ? result.ran.join(", ") : "";
+  if (result.ok && !result.error) return `Синхронизировано (${names || "ничего не было"})`;
+  const error = humanizeSyncError(result.error || "неизвестная");
+  return names ? `Синхронизировано (${names}), с ошибками: ${error}` : `Ошибка: ${error}`;
 }
