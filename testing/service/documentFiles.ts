@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
+import { readZipBuffer } from "../../src/domain/services/zip/unzip.ts";
 import { writeZipEntries } from "../../src/domain/services/zip/writeZipEntries.ts";
-import { readZipEntries, readZipFile } from "../../src/domain/services/zip/zipEntries.ts";
+import { MANIFEST } from "../../src/domain/utils/exportArchive.ts";
 import { addDocument, addVersion, type Document, record } from "./documents.ts";
 import { find, type MemberCall, member, Refusal, Reply, type Routes } from "./Route.ts";
 
@@ -76,7 +77,8 @@ export const documentFileRoutes: Routes = {
     const ids = [body.document_ids].flat();
     const documents = group.documents.filter(({ id }) => ids.includes(id));
     const jobId = randomUUID();
-    group.archives.push({ jobId, userId: user.id, bytes: archiveOfDocuments(documents) });
+    const bytes = body.mode === "docs" ? archiveOfFiles(documents) : fullArchive(documents);
+    group.archives.push({ jobId, userId: user.id, bytes });
     return new Reply(202, { job_id: jobId, status: "pending" });
   }),
 
@@ -91,11 +93,17 @@ export const documentFileRoutes: Routes = {
   ),
 
   "POST /api/documents/import-archive": member(({ group, user, file }) => {
-    const files = file ? filesOf(file.bytes) : [];
-    const ids = files.map(({ filename, bytes }) => {
-      const title = filename.replace(/\.[^.]+$/, "");
-      return addDocument(group, { title }, { filename, type: typeOf(filename), bytes }, user).id;
-    });
+    const entries = unzip(file?.bytes ?? Buffer.alloc(0));
+    const ids = [...entries]
+      .filter(([name]) => /^doc_\d+\.zip$/.test(name))
+      .map(([, archive]) => {
+        const parts = unzip(archive);
+        const { title } = JSON.parse(Buffer.from(parts.get(MANIFEST) ?? "{}").toString());
+        const [path = "", bytes = ""] = [...parts].find(([name]) => name.startsWith("files/")) ?? [];
+        const filename = path.slice("files/".length);
+        const upload = { filename, type: typeOf(filename), bytes: Buffer.from(bytes) };
+        return addDocument(group, { title }, upload, user).id;
+      });
     return { imported: ids.length, failed: 0, imported_ids: ids, errors: [] };
   }),
 };
@@ -125,29 +133,32 @@ function fileReply(version: Document["versions"][number] | undefined) {
   });
 }
 
-function archiveOfDocuments(documents: Document[]) {
-  const current = documents.flatMap(({ id, versions }) =>
-    versions.slice(-1).map((version) => ({ id, version })),
+/** What another group can read back. */
+function fullArchive(documents: Document[]) {
+  const entries = documents.flatMap(({ id, title, versions }) =>
+    versions.slice(-1).map(({ filename, bytes }) => ({
+      name: `doc_${id}.zip`,
+      data: writeZipEntries([
+        { name: MANIFEST, data: JSON.stringify({ title }) },
+        { name: `files/${filename}`, data: bytes },
+      ]),
+    })),
   );
-  // Two documents may have files of one name.
+  const manifest = { name: MANIFEST, data: JSON.stringify({ documents: entries.map(({ name }) => name) }) };
+  return Buffer.from(writeZipEntries([manifest, ...entries]));
+}
+
+/** What people can read. Two documents may have files of one name. */
+function archiveOfFiles(documents: Document[]) {
+  const current = documents.flatMap(({ versions }) => versions.slice(-1));
   return Buffer.from(
-    writeZipEntries(
-      current.map(({ id, version }) => ({ name: `${id}/${version.filename}`, data: version.bytes })),
-    ),
+    writeZipEntries(current.map(({ filename, bytes }) => ({ name: filename, data: bytes }))),
   );
 }
 
-function filesOf(archive: Buffer) {
-  const entries = readEntries(archive);
-  return [...entries.keys()].flatMap((name) => {
-    const data = readZipFile(archive, entries, name);
-    return data ? [{ filename: name.split("/").at(-1) ?? name, bytes: Buffer.from(data) }] : [];
-  });
-}
-
-function readEntries(archive: Buffer) {
+function unzip(archive: Uint8Array) {
   try {
-    return readZipEntries(archive);
+    return readZipBuffer(archive);
   } catch {
     throw new Refusal(400, "File is not a ZIP archive");
   }

@@ -1,4 +1,5 @@
 import { BackgroundCalls } from "../../../platform/BackgroundCalls.ts";
+import type { ExportedDocument } from "./nameExportedFiles.ts";
 import type { ZipProcess } from "./zipProcess.ts";
 
 const LIMIT_MS = 120_000;
@@ -20,5 +21,10 @@ export class ZipArchives {
   /** The same DOCX, XLSX, PPTX or ODT file with another title; null when its title can't be written. */
   writeOfficeTitle(file: Uint8Array, format: string, title: string) {
     return this.#process.call(LIMIT_MS, "writeOfficeTitle", file, format, title);
+  }
+
+  /** An exported archive in which the files of known documents bear their titles. Fails when there are none. */
+  nameExportedFiles(archive: Uint8Array, documents: ExportedDocument[]) {
+    return this.#process.call(LIMIT_MS, "nameExportedFiles", archive, documents);
   }
 }

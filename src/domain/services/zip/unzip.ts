@@ -16,13 +16,17 @@ const MAX_UNPACKED_SIZE = 1024 ** 3;
 
 /** The files of an archive by name, in the order of its directory; the first of several with one name. */
 export function readZipBuffer(archive: Uint8Array) {
-  const { entries, readEntry } = openArchive(archive);
   const files = new Map<string, Uint8Array>();
-  for (const entry of entries) {
-    const name = fileName(entry);
-    if (name && !files.has(name)) files.set(name, readEntry(entry));
-  }
+  for (const { name, read } of listZipFiles(archive)) if (!files.has(name)) files.set(name, read());
   return files;
+}
+
+/** The files of an archive in the order of its directory, not unpacked yet; several can have one name. */
+export function listZipFiles(archive: Uint8Array, maxUnpackedSize = MAX_UNPACKED_SIZE) {
+  const { entries, readEntry } = openArchive(archive, maxUnpackedSize);
+  return entries
+    .map((entry) => ({ name: fileName(entry), size: entry.size, read: () => readEntry(entry) }))
+    .filter(({ name }) => name);
 }
 
 /** Unpacks an archive into a folder and answers the written paths, relative to the folder. */
@@ -43,12 +47,12 @@ export function extractZipToDir(archivePath: string, folder: string) {
   return written;
 }
 
-function openArchive(archive: Uint8Array) {
+function openArchive(archive: Uint8Array, maxUnpackedSize = MAX_UNPACKED_SIZE) {
   const entries = parseCentralDirectory(archive);
   const announcedSize = entries.reduce((sum, { size }) => sum + size, 0);
-  if (announcedSize > MAX_UNPACKED_SIZE) throw new Error("unzip: архив слишком большой");
+  if (announcedSize > maxUnpackedSize) throw new Error("unzip: архив слишком большой");
   // What a directory announces need not be true.
-  let room = MAX_UNPACKED_SIZE;
+  let room = maxUnpackedSize;
   const readEntry = (entry: ZipEntry) => {
     const data = entryData(archive, entry, room);
     room -= data.length;
