@@ -1,5 +1,13 @@
 import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
-import { backupFolder, backupRestore, backups, dailyBackup, database, groupManager } from "./services.ts";
+import {
+  backupFolder,
+  backupRestore,
+  backups,
+  dailyBackup,
+  database,
+  groupManager,
+  uploadsQueue,
+} from "./services.ts";
 
 /**
  * What nearly every command awaits first. Each step runs once per process and costs nothing afterwards. What it
@@ -11,6 +19,7 @@ export function initDomain(): Promise<true> {
     await groupManager.migrateFromV1();
     await backupFolder.ensureBackupDirBeforeAutoBackup();
     await database.init();
+    uploadsQueue.start();
     backups.renewCredentials().catch(() => {});
     // The first screen needs nothing of it.
     dailyBackup.makeWhenDue();

@@ -7,6 +7,7 @@ import { createBackupServices } from "../domain/services/backup/createBackupServ
 import { ContactBook } from "../domain/services/database/ContactBook.ts";
 import { DatabaseService } from "../domain/services/database/DatabaseService.ts";
 import { SharedDatabase } from "../domain/services/database/SharedDatabase.ts";
+import { createUploadServices } from "../domain/services/documents/createUploadServices.ts";
 import { DocumentTitleProps } from "../domain/services/documents/DocumentTitleProps.ts";
 import { createGroupServices } from "../domain/services/groups/createGroupServices.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
@@ -24,7 +25,7 @@ import type { Host } from "../platform/Host.ts";
 import { resourcesBase } from "../platform/resourcesBase.ts";
 import { SecureStore } from "../platform/SecureStore.ts";
 import { SQLite } from "../platform/SQLite.ts";
-import { announceDamage } from "./sinks.ts";
+import { announceDamage, emitChatEvent } from "./sinks.ts";
 
 // Every service and repository of the domain layer is created here, once, when the layer is loaded. Each gets what it
 // needs from the lines above it; a subject with several parts has a builder beside them. Creating one opens no
@@ -100,6 +101,13 @@ export const {
   conferences,
   conferenceSync,
 } = createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });
+export const { documentFolders, uploads, scanSessions, directUploads, uploadsQueue } = createUploadServices({
+  openDb: () => database.groupDb(),
+  client: savrionClient,
+  groupCredentials,
+  dataFolder: dataFolder ?? files.documentDirectory,
+  onEvent: () => emitChatEvent("docs-updated", {}),
+});
 export const syncEngine = new SyncEngine({
   tagSync,
   otherSyncs: { articles: articleSync, conferences: conferenceSync, documents: documentSync },

@@ -1,11 +1,59 @@
+import { rm } from "node:fs/promises";
+import type { FileToUpload } from "../domain/services/documents/DirectUploads.ts";
+import { isOwnTempFile } from "../domain/services/documents/documentFolders.ts";
 import { comesLater } from "./comesLater.ts";
+import { orEmpty } from "./orEmpty.ts";
+import { refreshNewestDocuments } from "./serverDocuments.ts";
+import { directUploads, documentFolders, uploads, uploadsQueue } from "./services.ts";
 
 /** Files on their way to the group's server. */
 export const UPLOAD_COMMANDS = {
-  "docs.uploadFiles": comesLater(),
+  "docs.uploadFiles": orEmpty(docsUploadFiles),
   "docs.suggestNames": comesLater(),
-  "docs.uploadsState": comesLater(),
-  "docs.retryFailedUploads": comesLater(),
-  "docs.updateUploadTitle": comesLater(),
-  "docs.deleteUpload": comesLater(),
+  "docs.uploadsState": docsUploadsState,
+  "docs.retryFailedUploads": docsRetryFailedUploads,
+  "docs.updateUploadTitle": orEmpty(docsUpdateUploadTitle),
+  "docs.deleteUpload": orEmpty(docsDeleteUpload),
 };
+
+/** Answers one result for each file, in their order. What finds no connection is sent later. */
+export async function docsUploadFiles({ files }: { files?: FileToUpload[] }) {
+  if (!Array.isArray(files) || files.length === 0) return [];
+  const results = await directUploads.send(files);
+  if (results.some((result) => "queued" in result)) void uploadsQueue.processQuietly();
+  if (results.some(({ ok }) => ok)) await refreshNewestDocuments("docs.uploadFiles");
+  return results;
+}
+
+/** What has not reached the server yet. */
+export async function docsUploadsState() {
+  return { rows: await uploads.forDisplay() };
+}
+
+/** Answers when all were tried once more, or at once while another pass runs. */
+export async function docsRetryFailedUploads() {
+  await uploadsQueue.retryFailed();
+  return { ok: true };
+}
+
+/** A failed upload goes out under its new title with the next retry. */
+export async function docsUpdateUploadTitle({
+  uploadId,
+  title = "",
+}: {
+  uploadId?: number | null;
+  title?: string;
+}) {
+  if (uploadId == null) throw new Error("Не указана загрузка");
+  await uploads.updateTitle(uploadId, title);
+  return { ok: true };
+}
+
+export async function docsDeleteUpload({ uploadId }: { uploadId?: number | null }) {
+  if (uploadId == null) return { ok: true };
+  const path = (await uploads.byId(uploadId).catch(() => null))?.pdf_cache_uri ?? "";
+  // A file that stays costs only its room on the disk.
+  if (isOwnTempFile(path, documentFolders.ownUploadsDir)) await rm(path, { force: true }).catch(() => {});
+  await uploads.deleteRow(uploadId);
+  return { ok: true };
+}

@@ -1,0 +1,185 @@
+import { rm } from "node:fs/promises";
+import type {
+  DocumentUploadRepository,
+  NewUpload,
+  UploadRow,
+} from "../../repositories/DocumentUploadRepository.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { NetworkError } from "../../utils/serviceErrors.ts";
+import type { SavrionClient } from "../client/SavrionClient.ts";
+import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import { withWindowGroup } from "../groups/WindowGroupContext.ts";
+import type { DirectUploads } from "./DirectUploads.ts";
+import { isOwnTempFile } from "./documentFolders.ts";
+import { fileToSend } from "./pickedFile.ts";
+
+/** What happens to a row of the group in whose context the listeners are called. */
+export type UploadQueueEvent =
+  | { type: "uploading"; uploadId: number; title: string }
+  | { type: "uploaded"; uploadId: number; serverDocumentId: number | null; title: string }
+  | { type: "requeued"; uploadId: number }
+  | { type: "failed"; uploadId: number; error: string };
+
+type Listener = (event: UploadQueueEvent) => void;
+
+type Needs = {
+  client: SavrionClient;
+  uploads: DocumentUploadRepository;
+  directUploads: DirectUploads;
+  groupCredentials: Pick<GroupCredentialsStore, "list">;
+  ownUploadsDir: string;
+  onEvent?: Listener;
+};
+
+const TICK_MS = 60_000;
+const MAX_TIMEOUTS = 3;
+
+/** Sends the files that wait for a connection. A pass sends those of one group, one after another. */
+export class DesktopUploadQueue {
+  readonly #needs: Needs;
+  readonly #listeners = new Set<Listener>();
+  /** By the uuid of the row: how often the server has not answered in time. */
+  readonly #timeouts = new Map<string, number>();
+  #isRunning = false;
+  #timer: NodeJS.Timeout | null = null;
+
+  constructor({ onEvent, ...needs }: Needs) {
+    this.#needs = needs;
+    if (onEvent) this.subscribe(onEvent);
+  }
+
+  /** Answers the function that ends it. */
+  subscribe(listener: Listener) {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  async enqueue(upload: NewUpload) {
+    const id = await this.#needs.uploads.enqueue(upload);
+    void this.processQuietly();
+    return id;
+  }
+
+  /** Sends what waits in the group of the call. What comes meanwhile waits for the next pass. */
+  async processAll(): Promise<{ skipped: "busy" } | { done: true }> {
+    if (this.#isRunning) return { skipped: "busy" };
+    this.#isRunning = true;
+    try {
+      const { uploads, directUploads } = this.#needs;
+      await uploads.resetStaleUploading(directUploads.uuidsBeingSent());
+      for (const { id } of await uploads.pending()) {
+        const row = await uploads.byId(id);
+        // The user may have deleted it meanwhile.
+        if (row?.state !== "pending") continue;
+        const outcome = await this.#process(row);
+        if (outcome === "server-lost") break;
+      }
+      return { done: true };
+    } finally {
+      this.#isRunning = false;
+    }
+  }
+
+  /** For passes in the background: whatever stops one, its rows wait for the next. */
+  async processQuietly() {
+    try {
+      await this.processAll();
+    } catch (error) {
+      console.warn("[DesktopUploadQueue] pass failed:", errorMessage(error));
+    }
+  }
+
+  async retryFailed() {
+    await this.#needs.uploads.retryFailed();
+    return this.processAll();
+  }
+
+  /** From now on every connected group gets its passes. The timer doesn't keep the process alive. */
+  start() {
+    if (this.#timer) return;
+    this.#timer = setInterval(() => void this.#processGroups(), TICK_MS).unref();
+    void this.#processGroups();
+  }
+
+  stop() {
+    if (this.#timer) clearInterval(this.#timer);
+    this.#timer = null;
+  }
+
+  async #processGroups() {
+    try {
+      for (const { short_name } of await this.#needs.groupCredentials.list()) {
+        await withWindowGroup(short_name, () => this.processQuietly());
+      }
+    } catch (error) {
+      console.warn("[DesktopUploadQueue] groups unavailable:", errorMessage(error));
+    }
+  }
+
+  async #process(row: UploadRow): Promise<"settled" | "server-lost"> {
+    const { uploads } = this.#needs;
+    const { id: uploadId, uuid, title } = row;
+    await uploads.markUploading(uploadId);
+    this.#emit({ type: "uploading", uploadId, title });
+    try {
+      const document = await this.#send(row);
+      const serverDocumentId = document?.id ?? null;
+      await uploads.markUploaded(uploadId, serverDocumentId);
+      this.#timeouts.delete(uuid);
+      await this.#removeOwnFile(row);
+      this.#emit({ type: "uploaded", uploadId, serverDocumentId, title });
+      return "settled";
+    } catch (error) {
+      const isWaiting = isTimeout(error)
+        ? this.#countTimeout(uuid) < MAX_TIMEOUTS
+        : error instanceof NetworkError;
+      if (isWaiting) {
+        await uploads.backToPending(uploadId);
+        this.#emit({ type: "requeued", uploadId });
+        // One large file on a slow line must not hold up all others.
+        return isTimeout(error) ? "settled" : "server-lost";
+      }
+      this.#timeouts.delete(uuid);
+      await uploads.markFailed(uploadId, errorMessage(error));
+      this.#emit({ type: "failed", uploadId, error: errorMessage(error) });
+      return "settled";
+    }
+  }
+
+  async #send({ pdf_cache_uri: path, pdf_filename: name, title, ocr_text }: UploadRow) {
+    const file = await fileToSend(path, name || "document.pdf").catch((cause) => {
+      throw new Error(`файл больше не читается: ${name || path}`, { cause });
+    });
+    return this.#needs.client.createDocument({
+      file,
+      title: title || name,
+      ...(ocr_text && { content: ocr_text }),
+    });
+  }
+
+  async #removeOwnFile({ pdf_cache_uri: path }: UploadRow) {
+    if (!isOwnTempFile(path, this.#needs.ownUploadsDir)) return;
+    // A file that stays costs only its room on the disk.
+    await rm(path, { force: true }).catch(() => {});
+  }
+
+  #countTimeout(uuid: string) {
+    const count = (this.#timeouts.get(uuid) ?? 0) + 1;
+    this.#timeouts.set(uuid, count);
+    return count;
+  }
+
+  #emit(event: UploadQueueEvent) {
+    for (const listener of this.#listeners) {
+      try {
+        listener(event);
+      } catch (error) {
+        console.warn("[DesktopUploadQueue] listener failed:", errorMessage(error));
+      }
+    }
+  }
+}
+
+function isTimeout(error: unknown) {
+  return error instanceof NetworkError && error.message.startsWith("Request timed out");
+}

@@ -1,0 +1,122 @@
+import { randomUUID } from "node:crypto";
+import { stat } from "node:fs/promises";
+import type { DocumentUploadRepository } from "../../repositories/DocumentUploadRepository.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { messageWithStatus, NetworkError } from "../../utils/serviceErrors.ts";
+import type { SavrionClient } from "../client/SavrionClient.ts";
+import { docsUploadLog } from "./docsUploadLog.ts";
+import { fileToSend, type PickedFile, pickedName } from "./pickedFile.ts";
+
+export type FileToUpload = PickedFile & { title?: string };
+
+export type UploadResult =
+  | { name: string; ok: true; serverId: number | null }
+  | { name: string; ok: true; queued: true }
+  | { name: string; ok: false; error: string };
+
+type Needs = { client: SavrionClient; uploads: DocumentUploadRepository };
+
+type NotedFile = { path: string; name: string; title: string; uuid: string; uploadId: number | null };
+
+/** Sends the files that the user has just chosen. */
+export class DirectUploads {
+  readonly #needs: Needs;
+  readonly #uuidsBeingSent = new Set<string>();
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+  }
+
+  /** Of the rows that the queue must leave alone. */
+  uuidsBeingSent() {
+    return [...this.#uuidsBeingSent];
+  }
+
+  /**
+   * One after another, with a result for each in its place. What finds no connection is left to the queue, and so is
+   * everything behind it.
+   */
+  async send(files: (FileToUpload | null)[]) {
+    // Noted before the first is sent: if the application ends on the way, the queue sends the others.
+    const noted: (NotedFile | null)[] = [];
+    for (const file of files) noted.push(file?.path ? await this.#note(file.path, file) : null);
+
+    const results: UploadResult[] = [];
+    let lost: NetworkError | null = null;
+    for (const file of noted) {
+      if (!file) {
+        results.push({ name: "(без пути)", ok: false, error: "не указан путь файла" });
+        continue;
+      }
+      const outcome: UploadResult | NetworkError = lost ?? (await this.#send(file));
+      if (outcome instanceof NetworkError) lost = outcome;
+      results.push(outcome instanceof NetworkError ? await this.#queue(file, outcome) : outcome);
+      this.#uuidsBeingSent.delete(file.uuid);
+    }
+    return results;
+  }
+
+  async #note(path: string, file: FileToUpload): Promise<NotedFile> {
+    const name = pickedName(file);
+    const title = file.title || name;
+    const uuid = randomUUID();
+    this.#uuidsBeingSent.add(uuid);
+    let uploadId: number | null = null;
+    try {
+      const { size } = await stat(path);
+      const upload = { uuid, title, pdfFilename: name, pdfCacheUri: path, filesize: size };
+      uploadId = await this.#needs.uploads.enqueue(upload, { isBeingSent: true });
+    } catch (error) {
+      // A file that can't be read fails in its turn, and any other can still be sent.
+      console.warn("[main-domain] docs.uploadFiles enqueue failed:", errorMessage(error));
+    }
+    return { path, name, title, uuid, uploadId };
+  }
+
+  /** Answers the error when there is no connection. */
+  async #send(noted: NotedFile): Promise<UploadResult | NetworkError> {
+    const { path, name, title, uploadId } = noted;
+    try {
+      const file = await fileToSend(path, name);
+      docsUploadLog(`start ${name} (${file.buffer.size} Б)`);
+      const document = await this.#needs.client.createDocument({ file, title });
+      const serverId = document?.id ?? null;
+      if (uploadId !== null) await this.#recordUploaded(uploadId, serverId, document?.title);
+      docsUploadLog(`ok ${name} → serverId=${serverId}`);
+      return { name, ok: true, serverId };
+    } catch (error) {
+      return error instanceof NetworkError ? error : this.#fail(noted, error);
+    }
+  }
+
+  async #recordUploaded(uploadId: number, serverId: number | null, title: string | undefined) {
+    try {
+      await this.#needs.uploads.markUploaded(uploadId, serverId, title);
+    } catch (error) {
+      console.warn("[main-domain] docs.uploadFiles recordUploaded failed:", errorMessage(error));
+    }
+  }
+
+  async #queue({ name, uploadId }: NotedFile, lost: NetworkError): Promise<UploadResult> {
+    try {
+      if (uploadId === null) throw new Error("the file was not noted");
+      await this.#needs.uploads.backToPending(uploadId);
+      docsUploadLog(`queued ${name} (нет сети — уйдёт из фоновой очереди)`);
+      return { name, ok: true, queued: true };
+    } catch (error) {
+      docsUploadLog(`FAILED ${name}: enqueue ${errorMessage(error)}`);
+      return { name, ok: false, error: errorMessage(lost) };
+    }
+  }
+
+  /** The user reads of it in the answer, so nothing of it stays. */
+  async #fail({ name, uploadId }: NotedFile, error: unknown): Promise<UploadResult> {
+    docsUploadLog(`FAILED ${name}: ${messageWithStatus(error)}`);
+    if (uploadId !== null) {
+      await this.#needs.uploads.deleteRow(uploadId).catch((cause) => {
+        console.warn("[main-domain] docs.uploadFiles cleanup failed:", errorMessage(cause));
+      });
+    }
+    return { name, ok: false, error: errorMessage(error) };
+  }
+}

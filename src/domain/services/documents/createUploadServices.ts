@@ -1,0 +1,33 @@
+import type { OpenDb } from "../../db/OpenDb.ts";
+import { createDocumentUploadRepository } from "../../repositories/DocumentUploadRepository.ts";
+import { createScanSessionRepository } from "../../repositories/ScanSessionRepository.ts";
+import type { SavrionClient } from "../client/SavrionClient.ts";
+import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import { DesktopUploadQueue, type UploadQueueEvent } from "./DesktopUploadQueue.ts";
+import { DirectUploads } from "./DirectUploads.ts";
+import { documentFoldersIn } from "./documentFolders.ts";
+
+type Needs = {
+  openDb: OpenDb;
+  client: SavrionClient;
+  groupCredentials: GroupCredentialsStore;
+  dataFolder: string;
+  onEvent: (event: UploadQueueEvent) => void;
+};
+
+/** What brings files to the groups' servers, and remembers where they came from. */
+export function createUploadServices({ openDb, client, groupCredentials, dataFolder, onEvent }: Needs) {
+  const documentFolders = documentFoldersIn(dataFolder);
+  const uploads = createDocumentUploadRepository(openDb);
+  const scanSessions = createScanSessionRepository(openDb);
+  const directUploads = new DirectUploads({ client, uploads });
+  const uploadsQueue = new DesktopUploadQueue({
+    client,
+    uploads,
+    directUploads,
+    groupCredentials,
+    ownUploadsDir: documentFolders.ownUploadsDir,
+    onEvent,
+  });
+  return { documentFolders, uploads, scanSessions, directUploads, uploadsQueue };
+}

@@ -1,0 +1,167 @@
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { startCommands } from "../../testing/startCommands.ts";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
+
+/** Both groups on their service, and a folder of the user with some files. */
+async function startUploads() {
+  const domain = await startCommands();
+  const { dispatch, service, withWindowGroup, uploadsQueue, uploads } = domain;
+  const folder = temporaryFolder();
+  const file = (name: string) => {
+    const path = join(folder, name);
+    writeFileSync(path, `Содержание ${name}`);
+    return { path, name };
+  };
+  const titles = (group = "sales") =>
+    service.groups
+      .get(group)
+      ?.documents.map(({ title }) => title)
+      .slice(titlesBefore.get(group)) ?? [];
+  const titlesBefore = new Map([...service.groups].map(([name, { documents }]) => [name, documents.length]));
+  const inSales = <Result>(task: () => Promise<Result>) => withWindowGroup("sales", task);
+  const waiting = async () =>
+    (await dispatch("docs.uploadsState")).rows.map(({ state, title }) => [title, state]);
+  const enqueue = (path: string, title: string) =>
+    inSales(() =>
+      uploads.enqueue({ uuid: randomUUID(), title, pdfFilename: `${title}.pdf`, pdfCacheUri: path }),
+    );
+  return {
+    ...domain,
+    folder,
+    file,
+    titles,
+    inSales,
+    waiting,
+    enqueue,
+    pass: () => inSales(() => uploadsQueue.processAll()),
+  };
+}
+
+test("each chosen file is sent or says why not, in its place", async () => {
+  const { dispatch, file, titles, service, events, documents, inSales, waiting, folder } =
+    await startUploads();
+  const results = await dispatch("docs.uploadFiles", {
+    files: [
+      { ...file("счёт.doc"), title: "Счёт за март" },
+      { name: "без пути.pdf" },
+      { path: join(folder, "исчез.pdf") },
+      { ...file("копия.txt"), title: "Счёт за март" },
+      { path: file("смета.pdf").path },
+    ],
+  });
+
+  expect(results).toEqual([
+    { name: "счёт.doc", ok: true, serverId: expect.any(Number) },
+    { name: "(без пути)", ok: false, error: "не указан путь файла" },
+    { name: "исчез.pdf", ok: false, error: expect.stringContaining("ENOENT") },
+    {
+      name: "копия.txt",
+      ok: false,
+      error: expect.stringContaining("уже есть документ с названием «Счёт за март»"),
+    },
+    { name: "смета.pdf", ok: true, serverId: expect.any(Number) },
+  ]);
+  expect(titles()).toEqual(["Счёт за март", "смета.pdf"]);
+  const sent = service.groups.get("sales")?.documents.at(-2)?.versions[0];
+  expect(sent).toMatchObject({ type: "application/ms-word", filename: "счёт.doc" });
+  expect(sent?.bytes.toString()).toBe("Содержание счёт.doc");
+  expect(await inSales(() => documents.search("Счёт за март"))).toHaveLength(1);
+  expect(await waiting()).toEqual([]);
+  expect(events).toEqual([{ kind: "docs-updated", payload: {}, group: "sales" }]);
+  expect(await dispatch("docs.uploadFiles", {})).toEqual([]);
+});
+
+test("without a connection files wait, and go to the group that they were chosen for", async () => {
+  const { dispatch, file, titles, service, preferences, waiting, uploadsQueue, events } =
+    await startUploads();
+  const files = ["а.txt", "б.txt", "в.txt"].map(file);
+  await service.goAway();
+  const queued = files.map(({ name }) => ({ name, ok: true, queued: true }));
+  expect(await dispatch("docs.uploadFiles", { files })).toEqual(queued);
+  await expect.poll(waiting).toEqual([
+    ["в.txt", "pending"],
+    ["б.txt", "pending"],
+    ["а.txt", "pending"],
+  ]);
+
+  rmSync(files[1]?.path ?? "");
+  await service.comeBack();
+  await preferences.save({ activeGroupId: "logistika" });
+  events.length = 0;
+  uploadsQueue.stop();
+  uploadsQueue.start();
+  onTestFinished(() => uploadsQueue.stop());
+  await expect.poll(() => titles()).toEqual(["а.txt", "в.txt"]);
+  expect(titles("logistika")).toEqual([]);
+  await preferences.save({ activeGroupId: "sales" });
+  await expect.poll(waiting).toEqual([["б.txt", "failed"]]);
+  expect((await dispatch("docs.uploadsState")).rows[0]?.error).toBe("файл больше не читается: б.txt");
+  expect(existsSync(files[0]?.path ?? "")).toBe(true);
+  expect(new Set(events.map(({ group }) => group))).toEqual(new Set(["sales"]));
+});
+
+test("files that a killed application has left are sent once; those that are being sent are left alone", async () => {
+  const { dispatch, file, titles, service, uploads, inSales, pass, waiting } = await startUploads();
+  const { path } = file("старый.txt");
+  const left = { uuid: randomUUID(), title: "Старый", pdfFilename: "старый.txt", pdfCacheUri: path };
+  await inSales(() => uploads.enqueue(left, { isBeingSent: true }));
+
+  service.switches.push({ match: "POST /g/sales/api/documents", times: 1, delayMs: 300 });
+  const sending = dispatch("docs.uploadFiles", { files: [file("1.txt"), file("2.txt")] });
+  await expect.poll(waiting).toHaveLength(3);
+  await pass();
+  expect(titles()).toContain("Старый");
+  await sending;
+  expect(titles().toSorted()).toEqual(["1.txt", "2.txt", "Старый"]);
+  expect(await waiting()).toEqual([]);
+});
+
+test("a file that the server never answers lets the others go, and fails in the end", async () => {
+  const { titles, service, file, enqueue, pass, waiting } = await startUploads();
+  await enqueue(file("a.pdf").path, "Большой");
+  await enqueue(file("b.pdf").path, "Малый");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const isUpload = ({ method, path }: { method: string; path: string }) =>
+    method === "POST" && path.endsWith("/api/documents");
+  for (const state of ["pending", "pending", "failed"]) {
+    service.switches.push({ match: "POST /g/sales/api/documents", times: 1, fault: "silence" });
+    const asked = service.log.filter(isUpload).length;
+    const passing = pass();
+    await expect.poll(() => service.log.filter(isUpload).length).toBeGreaterThan(asked);
+    vi.advanceTimersByTime(120_000);
+    await passing;
+    expect(titles()).toEqual(["Малый"]);
+    expect(await waiting()).toEqual([["Большой", state]]);
+  }
+});
+
+test("a refused upload can be renamed, tried again and deleted; only our own file goes with it", async () => {
+  const { dispatch, titles, file, enqueue, pass, waiting, documentFolders } = await startUploads();
+  const own = join(documentFolders.ownUploadsDir, "merged-1.pdf");
+  mkdirSync(documentFolders.ownUploadsDir, { recursive: true });
+  writeFileSync(own, "%PDF-");
+  // Its path begins like that of our folder.
+  const beside = `${documentFolders.ownUploadsDir}-мои`;
+  writeFileSync(beside, "файл пользователя");
+  await enqueue(file("a.pdf").path, "Договор");
+  const ownId = await enqueue(own, "Договор");
+  const besideId = await enqueue(beside, "Договор");
+  await pass();
+  expect(await waiting()).toEqual([
+    ["Договор", "failed"],
+    ["Договор", "failed"],
+  ]);
+
+  await dispatch("docs.deleteUpload", { uploadId: besideId });
+  expect(existsSync(beside)).toBe(true);
+  await dispatch("docs.updateUploadTitle", { uploadId: ownId, title: " Договор 2 " });
+  await dispatch("docs.retryFailedUploads");
+  expect(titles()).toEqual(["Договор", "Договор 2"]);
+  expect(existsSync(own)).toBe(false);
+  expect(await waiting()).toEqual([]);
+  await expect(dispatch("docs.updateUploadTitle", { title: "х" })).rejects.toThrow("Не указана загрузка");
+});
