@@ -73,15 +73,10 @@ export class SyncEngine {
   }
 
   async #runCycle(): Promise<SyncCycleResult> {
-    const { savrionCredentials } = this.#needs;
     try {
       const { ran, failures } = await this.#syncAll();
       const error = failures.join("; ") || null;
-      await savrionCredentials.save({
-        lastSyncAt: new Date().toISOString(),
-        lastSyncStatus: error ? "partial" : "ok",
-        lastError: error,
-      });
+      await this.#saveOutcome(error ? "partial" : "ok", error);
       return { ok: true, ran, error };
     } catch (cause) {
       const error = errorMessage(cause);
@@ -89,13 +84,15 @@ export class SyncEngine {
       diagFileLog("sync", `cycle error: ${error}`);
       // The log comes first: it fails for a group that was removed meanwhile, of which nothing shall stay.
       await this.#needs.syncLog.log({ entity: "cycle", direction: "pull", status: "error", error });
-      await savrionCredentials.save({
-        lastSyncAt: new Date().toISOString(),
-        lastSyncStatus: "error",
-        lastError: error,
-      });
+      await this.#saveOutcome("error", error);
       return { ok: false, error };
     }
+  }
+
+  /** For the settings, which show the last sync of whatever group. */
+  async #saveOutcome(lastSyncStatus: "ok" | "partial" | "error", lastError: string | null) {
+    const lastSyncAt = new Date().toISOString();
+    await this.#needs.savrionCredentials.save({ lastSyncAt, lastSyncStatus, lastError });
   }
 
   /** Fails only when the server refuses the group's credentials: every further request would be refused, too. */
