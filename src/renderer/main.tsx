@@ -1,11 +1,13 @@
 import { createRoot } from "react-dom/client";
 import { installCopyBridge } from "./lib/copyBridge.ts";
+import { installWholeTextTips } from "./lib/installWholeTextTips.ts";
 import { AppRoot } from "./root/AppRoot.tsx";
 import "./styles/fonts.css";
 import "./styles/tokens.css";
 import "./styles/base.css";
 
 installCopyBridge(window.desktop.copyToSystemClipboard);
+installWholeTextTips();
 
 const container = document.getElementById("root");
 // No strict mode: it mounts everything twice, and some screens act on the server when they open.

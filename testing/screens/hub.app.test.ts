@@ -86,6 +86,19 @@ test("a row tells about its group, and its buttons do not open it", async () => 
   expect(await payloads(page, "switchGroup")).toEqual(["logistika"]);
 });
 
+test("a name that is cut is whole in its tip", async () => {
+  const page = await openHub();
+  const name = page.locator("b", { hasText: "Отдел продаж" });
+  await name.hover();
+  expect(await name.getAttribute("title")).toBe(null);
+  await name.evaluate((element) => {
+    element.style.width = "60px";
+  });
+  await page.mouse.move(5, 5);
+  await name.hover();
+  expect(await name.getAttribute("title")).toBe("Отдел продаж");
+});
+
 test("counts that come after the groups have changed are dropped", async () => {
   const page = await openHub();
   await button(page, /Документы: 248$/).waitFor();

@@ -45,7 +45,7 @@ test("damage found while the window is open is told of until the user has read i
     window.fakeDesktop.emit("onChatEvent", { kind: "data-damaged", payload: {} });
   }, damage);
   const news = page.getByRole("dialog", { name: "Данные повреждены" });
-  await news.getByText("общие данные приложения, «Отдел продаж»").waitFor();
+  await news.getByText("повреждены общие данные приложения и данные группы «Отдел продаж».").waitFor();
   await news.getByRole("button", { name: "Понятно" }).click();
   expect(await news.count()).toBe(0);
 });

@@ -38,9 +38,7 @@ export function GroupRow({ group, isActive, isBusy, documentCount = 0, onOpen, o
         </span>
         <span className="group-row-text">
           <span className="group-row-name">
-            <b className="ellipsis" title={group.display_name || undefined}>
-              {group.display_name || group.short_name}
-            </b>
+            <b className="ellipsis">{group.display_name || group.short_name}</b>
             {isActive && <span className="group-row-mark">● активная</span>}
           </span>
           <span className="note ellipsis">
@@ -58,7 +56,7 @@ export function GroupRow({ group, isActive, isBusy, documentCount = 0, onOpen, o
           above
           text="Войти в группу заново: введите email и пароль — тот же аккаунт с новым паролем или другой аккаунт этой группы. Документы, чаты и настройки на этом компьютере не трогаются. Нужно после смены пароля на сайте или когда автоматический вход перестал срабатывать."
         >
-          <Button tone="ghost" disabled={isBusy} onClick={onRelogin}>
+          <Button tone="ghost" small disabled={isBusy} onClick={onRelogin}>
             Сменить вход
           </Button>
         </Tip>
@@ -66,12 +64,13 @@ export function GroupRow({ group, isActive, isBusy, documentCount = 0, onOpen, o
           above
           text="Убрать группу с этого компьютера: локальные чаты, документы и настройки группы удалятся, сохранённые email и пароль забудутся. Группа на сервере остаётся — её можно подключить снова в любой момент."
         >
-          <Button tone="ghost" disabled={isBusy} onClick={onForget}>
+          <Button tone="ghost" small disabled={isBusy} onClick={onForget}>
             Забыть группу
           </Button>
         </Tip>
         <Button
           tone="ghost-danger"
+          small
           disabled
           title="Удалить группу на сервере для всех участников — появится после обновления сервиса"
         >

@@ -74,17 +74,11 @@ export function HubFooter({
         disabled={!user}
         onClick={() => onOpenProfile()}
       >
-        <Avatar name={user?.name} email={user?.email} />
+        <Avatar name={user?.name} email={user?.email} color={user ? undefined : "var(--pressed)"} />
         <span className="hub-user-text">
           <span className="hub-user-name">
-            <b className="ellipsis" title={user?.name ?? undefined}>
-              {user?.name || user?.email || "Вход не выполнен"}
-            </b>
-            {user?.name && user.email && (
-              <span className="note ellipsis" title={user.email}>
-                {user.email}
-              </span>
-            )}
+            <b className="ellipsis">{user?.name || user?.email || "Вход не выполнен"}</b>
+            {user?.name && user.email && <span className="note ellipsis">{user.email}</span>}
           </span>
           {user && <RoleBadge role={user.role} isAdmin={user.is_admin} />}
         </span>

@@ -25,6 +25,9 @@ export function HubGroups({ banner, ...list }: HubGroupsProps) {
   const [isInfoOpen, setIsInfoOpen] = useState(false);
   const [error, setError] = useState<string | null>(null);
 
+  const own = list.groups.find(({ short_name }) => short_name === list.active);
+  const ownName = own?.display_name || list.active;
+
   function showForm(form: FormName, { currentTarget }: MouseEvent<HTMLElement>) {
     formOpener.current = currentTarget;
     setOpenForm(form);
@@ -72,7 +75,7 @@ export function HubGroups({ banner, ...list }: HubGroupsProps) {
             <GroupList {...list} onError={setError} />
             {!list.onSwitch && list.groups.length > 1 && (
               <p className="note">
-                Это окно закреплено за группой «{list.active}». Другие группы открываются в главном окне.
+                Это окно закреплено за группой «{ownName}». Другие группы открываются в главном окне.
               </p>
             )}
             <p className="note">

@@ -126,9 +126,7 @@ function SheetContent({ sheet, index, isLast, disabled, onMove, onTurn, onRemove
       )}
       <span className="page-sheet-caption">
         <b>{index + 1}</b>
-        <span className="ellipsis" title={name}>
-          {name}
-        </span>
+        <span className="ellipsis">{name}</span>
       </span>
       <fieldset className="page-sheet-commands" aria-label={page}>
         <IconButton

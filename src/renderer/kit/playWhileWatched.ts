@@ -41,7 +41,8 @@ export function playWhileWatched(element: Element, fullMs: number, paint: (elaps
 
   function noteUse() {
     usedAt = performance.now();
-    goOn();
+    // The pointer may only pass over a window in the background.
+    if (document.hasFocus()) goOn();
   }
 
   goOn();

@@ -1,9 +1,11 @@
 import { createRoot } from "react-dom/client";
 import { installFakeDesktop } from "../../../testing/fakeDesktop.ts";
+import { installWholeTextTips } from "../lib/installWholeTextTips.ts";
 import "../styles/fonts.css";
 import "../styles/tokens.css";
 import "../styles/base.css";
 
+installWholeTextTips();
 // A test brings its own.
 if (!("desktop" in window)) installFakeDesktop({ listGroups: { data: [] } });
 // The kit takes the bridge when it is loaded, so it may come only now.

@@ -6,11 +6,13 @@ type Props = {
   title: string;
   onBack: () => void;
   backLabel?: string;
+  /** What can be done on the screen; it stays beside the title in a narrow window. */
+  actions?: ReactNode;
   /** What leads on from here. */
   children: ReactNode;
 };
 
-export function ScreenHeader({ title, onBack, backLabel = "Группы", children }: Props) {
+export function ScreenHeader({ title, onBack, backLabel = "Группы", actions, children }: Props) {
   return (
     <header className="screen-head">
       <div className="screen-title">
@@ -19,7 +21,8 @@ export function ScreenHeader({ title, onBack, backLabel = "Группы", childr
         </Button>
         <h1>{title}</h1>
       </div>
-      {children}
+      <div className="screen-ways">{children}</div>
+      {actions && <div className="screen-actions">{actions}</div>}
     </header>
   );
 }

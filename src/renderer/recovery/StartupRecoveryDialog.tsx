@@ -79,9 +79,10 @@ export function StartupRecoveryDialog({
 }
 
 function DamageDialog({ damage: { place, shared, groups }, onAck }: { damage: Damage; onAck: () => void }) {
-  const names = [...(shared ? ["общие данные приложения"] : []), ...groups.map((name) => `«${name}»`)].join(
-    ", ",
-  );
+  const damaged = new Intl.ListFormat("ru").format([
+    ...(shared ? ["общие данные приложения"] : []),
+    ...groups.map((name) => `данные группы «${name}»`),
+  ]);
   return (
     <ModalFrame
       title={place === "data" ? "Данные повреждены" : "Восстановлено не всё"}
@@ -95,11 +96,11 @@ function DamageDialog({ damage: { place, shared, groups }, onAck }: { damage: Da
     >
       {place === "data" ? (
         <p>
-          Повреждено на этом компьютере: {names}. Новые резервные копии этого не исправят, но последняя целая
-          копия не удаляется. Вернуть из неё данные можно в настройках, в разделе «Резервные копии».
+          На этом компьютере повреждены {damaged}. Новые резервные копии этого не исправят, но последняя целая
+          копия сохранится. Вернуть из неё данные можно в настройках, в разделе «Резервные копии».
         </p>
       ) : (
-        <p>Повреждено в самой копии: {names}. Здесь остались прежние данные, всё остальное восстановлено.</p>
+        <p>В копии повреждены {damaged}. Вместо них остались прежние данные, всё остальное восстановлено.</p>
       )}
     </ModalFrame>
   );

@@ -9,7 +9,9 @@ export function SignInBrand() {
         <BrandEye width={46} />
         Korvan
       </span>
-      <CoreOrb size={130} />
+      <div className="sign-in-core">
+        <CoreOrb size="100%" />
+      </div>
     </div>
   );
 }

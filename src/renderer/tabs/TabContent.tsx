@@ -10,7 +10,8 @@ export function TabContent({ tab, children }: { tab: TabRecord; children?: React
   return (
     <>
       {tab.view.name === "hub" ? <BrandEye width={13} /> : icon && <Icon name={icon} size={13} />}
-      <span className="ellipsis">
+      {/* The bar has a tip for the whole tab. */}
+      <span className="ellipsis" title="">
         {tabLabel(tab)}
         {children}
       </span>

@@ -17,7 +17,7 @@ export function UserRow({ user, isSelf }: { user: ServiceUser; isSelf: boolean }
         {!is_active && <Badge tone="warning">отключён</Badge>}
       </span>
       <span className="note ellipsis">{details}</span>
-      <span className="user-role" title={role?.name}>
+      <span className="user-role">
         <RoleBadge role={role} isAdmin={is_admin} />
       </span>
     </>

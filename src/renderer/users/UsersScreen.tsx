@@ -36,21 +36,26 @@ export function UsersScreen({ me, onBack, onHome, ...sections }: Props) {
 
   return (
     <div className="screen listing">
-      <ScreenHeader title="Пользователи" onBack={onBack}>
+      <ScreenHeader
+        title="Пользователи"
+        onBack={onBack}
+        actions={
+          <>
+            <IconButton
+              icon="refreshCw"
+              size={14}
+              label="Обновить список"
+              title="Обновить список с сервера"
+              onClick={users.reload}
+            />
+            <Button tone="accent" onClick={() => setIsAdding(true)}>
+              + Добавить пользователя
+            </Button>
+          </>
+        }
+      >
         <SectionLinks {...sections} />
         <GroupsHomeButton onHome={onHome} />
-        <div className="users-actions">
-          <IconButton
-            icon="refreshCw"
-            size={14}
-            label="Обновить список"
-            title="Обновить список с сервера"
-            onClick={users.reload}
-          />
-          <Button tone="accent" onClick={() => setIsAdding(true)}>
-            + Добавить пользователя
-          </Button>
-        </div>
       </ScreenHeader>
       <LoadState
         {...users}

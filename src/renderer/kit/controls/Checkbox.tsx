@@ -32,11 +32,7 @@ export function Checkbox({ checked, partial = false, disabled, onChange, label, 
         }}
       />
       {children}
-      {hint && (
-        <span className="checkbox-hint note ellipsis" title={hint}>
-          {hint}
-        </span>
-      )}
+      {hint && <span className="checkbox-hint note ellipsis">{hint}</span>}
     </label>
   );
 }

@@ -26,12 +26,8 @@ export function FileQueue({ title, children }: { title: string; children: ReactN
 export function FileRow({ name, state, failed = false, progress, children }: Props) {
   return (
     <li className="file-row">
-      <span className="ellipsis" title={name}>
-        {name}
-      </span>
-      <span className={failed ? "file-row-state ellipsis failed" : "file-row-state ellipsis"} title={state}>
-        {state}
-      </span>
+      <span className="ellipsis">{name}</span>
+      <span className={failed ? "file-row-state ellipsis failed" : "file-row-state ellipsis"}>{state}</span>
       <span className="file-row-commands">{children}</span>
       {progress !== undefined && <Thread label={name} value={progress} />}
     </li>

@@ -12,9 +12,7 @@ type Props = {
 export function Token({ name, onRemove, title }: Props) {
   return (
     <span className="token">
-      <span className="ellipsis" title={name}>
-        {name}
-      </span>
+      <span className="ellipsis">{name}</span>
       <button type="button" aria-label={`Убрать ${name}`} title={title} onClick={onRemove}>
         <Icon name="x" size={11} />
       </button>

@@ -1,0 +1,11 @@
+/** Tells in a tip what an ellipsis cuts off, on every element of that class which has no tip of its own. */
+export function installWholeTextTips() {
+  const given = new WeakSet<Element>();
+  document.addEventListener("pointerover", ({ target }) => {
+    const text = target instanceof Element ? target.closest<HTMLElement>(".ellipsis") : null;
+    if (!text || (text.hasAttribute("title") && !given.has(text))) return;
+    given.add(text);
+    if (text.scrollWidth > text.clientWidth) text.title = text.textContent;
+    else text.removeAttribute("title");
+  });
+}
