@@ -2,6 +2,7 @@ import type { DocumentRow } from "../domain/repositories/DocumentRepository.ts";
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { groupAddress } from "../domain/services/client/CallConnections.ts";
 import { isGavPending } from "../domain/services/documents/extractProcessing.ts";
+import { renameLocalFileCache } from "../domain/services/documents/renameLocalFileCache.ts";
 import { decodeText } from "../domain/utils/decodeText.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
@@ -103,8 +104,17 @@ export async function docsUpdate({ id, fields }: { id: number; fields: DocumentF
   // Deleted here while the server was saving.
   if (!current || current.sync_state === "pending_delete") throw new Error("Документ не найден");
   await documents.upsertFromServer(saved);
+  if (saved.title !== document.title) await renameCopy(id);
   if (isNewFile) emitChatEvent("docs-updated", {});
   return documents.getById(id);
+}
+
+async function renameCopy(id: number) {
+  try {
+    await renameLocalFileCache(documents, id);
+  } catch (error) {
+    console.warn("[main-domain] local cache rename failed (non-fatal):", errorMessage(error));
+  }
 }
 
 async function replaceTextFile(

@@ -3,8 +3,9 @@ import type { EditRef } from "../domain/services/client/versions.ts";
 import { diagFileLog } from "../domain/services/diagFileLog.ts";
 import { decodeText } from "../domain/utils/decodeText.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { throwHumanized } from "../domain/utils/humanizeDownloadError.ts";
 import { messageWithStatus } from "../domain/utils/serviceErrors.ts";
-import { comesLater } from "./comesLater.ts";
+import { docsDownloadFile } from "./downloadCommands.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshDocument, refreshDocumentTags, requireServerDocument } from "./serverDocuments.ts";
 import { documents, savrionClient } from "./services.ts";
@@ -14,7 +15,7 @@ import { emitChatEvent } from "./sinks.ts";
 export const VERSION_COMMANDS = {
   "docs.versions": onServer(savrionClient.getDocumentVersions),
   "docs.versionDiff": docsVersionDiff,
-  "docs.versionDownload": comesLater(),
+  "docs.versionDownload": orEmpty(docsDownloadFile),
   "docs.versionText": docsVersionText,
   "docs.versionRestore": docsVersionRestore,
   "docs.versionDelete": docsVersionDelete,
@@ -47,7 +48,9 @@ export async function docsVersionText({ id, version }: VersionOf) {
   if (!version) throw new Error("version required");
   const { server_id } = await requireServerDocument(id);
   const startedAt = performance.now();
-  const { buffer, filename } = await savrionClient.downloadDocumentVersionBuffer(server_id, version);
+  const { buffer, filename } = await savrionClient
+    .downloadDocumentVersionBuffer(server_id, version)
+    .catch(throwHumanized);
   const tookMs = Math.round(performance.now() - startedAt);
   diagFileLog("docs-dl", `versionText v${version} ${buffer.length}B in ${tookMs}ms`);
   const text = decodeText(buffer);
