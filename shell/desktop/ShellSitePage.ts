@@ -26,29 +26,29 @@ export class ShellSitePage implements SitePage {
   }
 
   #watch({ session, targetId }: BrowserTab, window: ShellWindow<ShellSitePage>) {
-    // The browser asks the same question when the window closes and when the page goes elsewhere. Only the latter
-    // is announced.
+    // The browser asks the same question before the window closes and before it leads the page elsewhere by itself,
+    // as on the way back in the page's history. Only the latter is announced.
+    let isStartedByPage = false;
     let isLeaving = false;
-    const setLeaving = (frameId: string, now: boolean) => {
-      if (frameId === targetId) isLeaving = now;
-    };
-    session.on("Page.frameRequestedNavigation", ({ frameId, disposition }) => {
-      if (disposition === "currentTab") setLeaving(frameId, true);
+    session.on("Page.frameRequestedNavigation", ({ frameId }) => {
+      if (frameId === targetId) isStartedByPage = true;
     });
     session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
-      if (!/sameDocument/i.test(navigationType)) setLeaving(frameId, true);
+      if (frameId !== targetId || /sameDocument/i.test(navigationType)) return;
+      isLeaving = !isStartedByPage;
+      isStartedByPage = false;
     });
-    session.on("Page.frameNavigated", ({ frame }) => setLeaving(frame.id, false));
-    session.on("Page.frameStoppedLoading", ({ frameId }) => setLeaving(frameId, false));
+    session.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId === targetId) isLeaving = false;
+    });
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type !== "beforeunload") return;
       const accept = isLeaving || window.permitsClose();
-      isLeaving = false;
       session.post("Page.handleJavaScriptDialog", { accept });
       if (!accept) window.stayOpen();
     });
     // Until the user has touched a page, the browser does not ask before its window closes.
-    session.on("Page.domContentEventFired", () => {
+    session.on("Page.frameNavigated", () => {
       session.post("Runtime.evaluate", { expression: "0", userGesture: true });
     });
     session.on("Page.windowOpen", ({ url }) => this.#events.emit("window-requested", { url }));

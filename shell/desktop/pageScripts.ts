@@ -1,8 +1,10 @@
 import { afterPage } from "./page/afterPage.ts";
+import { askBeforeUnload } from "./page/askBeforeUnload.ts";
 import { installBridge } from "./page/installBridge.ts";
 import { makeCover } from "./page/makeCover.ts";
 import { makeMenus } from "./page/makeMenus.ts";
 import { makeWire } from "./page/makeWire.ts";
+import { openSurface } from "./page/openSurface.ts";
 import { watchPage } from "./page/watchPage.ts";
 import { watchWindow } from "./page/watchWindow.ts";
 
@@ -11,18 +13,25 @@ export const SHELL_WORLD = "korvan-shell";
 export const PAGE_BINDING = "korvanPage";
 export const WINDOW_BINDING = "korvanWindow";
 
+/** What the scripts of a page call besides their own functions. */
+const PAGE_TOOLS = { afterPage, makeCover, makeMenus, openSurface };
+export type PageTools = typeof PAGE_TOOLS;
+
+const asText = (tools: Partial<PageTools>) =>
+  `{ ${Object.entries(tools).map(([name, tool]) => `${name}: ${tool}`)} }`;
+
 const PORT_EVENT = JSON.stringify("korvan-port");
 
 /** What runs before the scripts of every page that a window shows, and at once in the blank one that it opens with. */
 export const windowScript = (fixedTitle: string | null) => ({
-  source: `(${watchWindow})(${WINDOW_BINDING}, ${afterPage}, ${JSON.stringify(fixedTitle)});`,
+  source: `(${watchWindow})(${WINDOW_BINDING}, ${asText({ afterPage })}, ${JSON.stringify(fixedTitle)});`,
   worldName: SHELL_WORLD,
   runImmediately: true,
 });
 
-/** Makes the browser ask whenever a page is to go, whatever the page itself wants. */
+/** For pages whose windows close only when the main process agrees. */
 export const unloadScript = {
-  source: `if (window === top) addEventListener("beforeunload", (event) => event.preventDefault());`,
+  source: `if (window === top) (${askBeforeUnload})();`,
   worldName: SHELL_WORLD,
 };
 
@@ -36,9 +45,7 @@ export function pageScripts(origin: string, bridgeScript: string) {
   return [
     { source: whenOwnPage(`(${installBridge})(${makeWire}, ${bridgeScript}, ${PORT_EVENT})`) },
     {
-      source: whenOwnPage(
-        `(${watchPage})(${PAGE_BINDING}, ${afterPage}, ${makeMenus}, ${makeCover}, ${PORT_EVENT})`,
-      ),
+      source: whenOwnPage(`(${watchPage})(${PAGE_BINDING}, ${asText(PAGE_TOOLS)}, ${PORT_EVENT})`),
       worldName: SHELL_WORLD,
     },
   ];

@@ -12,7 +12,8 @@ const SITE = `<!doctype html><title>Название сайта</title>
   <script>
     addEventListener("beforeunload", (event) => event.preventDefault());
     addEventListener("keydown", ({ key }) => {
-      if (key === "n") location.href = "/next";
+      // Impatient people click until something happens.
+      if (key === "n") setInterval(() => (location.href = "/next"), 20);
     });
     fetch("/sees/" + typeof desktop);
     setInterval(() => fetch("/alive"), 100);
@@ -47,9 +48,11 @@ const happens = (event: string) => expect.poll(() => app.output(), POLL).toConta
 const times = (url: string) => requests.filter((request) => request === url).length;
 const profiles = () => join(app.userDataFolder, "site-browser");
 
-/** Waits until the site has run so many times, and is in front with the name that we gave its window. */
-async function hasRun(count: number) {
-  await expect.poll(() => times("/sees/undefined"), POLL).toBe(count);
+/** Waits until the site runs after `action`, in front and with the name that we gave its window. */
+async function startsAfter(action: () => unknown) {
+  const before = times("/sees/undefined");
+  await action();
+  await expect.poll(() => times("/sees/undefined"), POLL).toBeGreaterThan(before);
   await expect.poll(() => hand("getactivewindow", "getwindowname"), POLL).toBe("Чужое");
 }
 
@@ -59,19 +62,23 @@ async function staysAlive() {
 }
 
 test("a site runs apart from our pages, and the main process decides when its window closes", async () => {
-  await app.main(({ openSite }) => {
-    let requests = 0;
-    openSite().on("close-requested", ({ prevent }) => {
-      requests += 1;
-      console.log(`close requested ${requests}`);
-      if (requests < 3) prevent();
-    });
-  });
-  await hasRun(1);
+  await startsAfter(() =>
+    app.main(({ openSite }) => {
+      let requests = 0;
+      openSite().on("close-requested", ({ prevent }) => {
+        requests += 1;
+        console.log(`close requested ${requests}`);
+        if (requests < 3) prevent();
+      });
+    }),
+  );
 
   // The page may go elsewhere without a question.
-  hand("key", "n");
-  await hasRun(2);
+  const pressAndLook = () => {
+    if (!requests.includes("/next")) hand("key", "n");
+    return requests;
+  };
+  await startsAfter(() => expect.poll(pressAndLook, POLL).toContain("/next"));
   expect(app.output()).not.toContain("close requested");
 
   hand("key", "alt+F4");
@@ -88,13 +95,11 @@ test("a site runs apart from our pages, and the main process decides when its wi
   await expect.poll(() => existsSync(profiles()), POLL).toBe(false);
   expect(() => process.kill(browser ?? 0, 0)).toThrow("ESRCH");
 
-  await app.main(({ openSite }) => void openSite());
-  await hasRun(3);
+  await startsAfter(() => app.main(({ openSite }) => void openSite()));
 });
 
 test("a window that a site opens is reported and asks its server for nothing", async () => {
-  await app.main(({ openSite }) => void openSite());
-  await hasRun(1);
+  await startsAfter(() => app.main(({ openSite }) => void openSite()));
   const clickAndLook = () => {
     hand("mousemove", "500", "400", "click", "1");
     return app.output();

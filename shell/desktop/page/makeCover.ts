@@ -1,8 +1,10 @@
+import type { PageTools } from "../pageScripts.ts";
+
 /**
  * Covers the page of a window while its user answers in another one, as under a dialog of its own. Without that a
  * dialog that has slipped behind the window would leave a window that seems to hang. Runs in the page as text.
  */
-export function makeCover(onCancel: () => void) {
+export function makeCover(onCancel: () => void, { openSurface }: Pick<PageTools, "openSurface">) {
   const STYLE = `
     dialog {
       padding: 20px 24px; border: 1px solid var(--line, GrayText); border-radius: var(--radius-l, 14px);
@@ -18,40 +20,22 @@ export function makeCover(onCancel: () => void) {
     }
     button:focus-visible { outline: 2px solid var(--accent, Highlight); outline-offset: 2px; }
   `;
-  let remove = () => {};
+  let dialog: HTMLDialogElement | null = null;
 
   /** Null takes the cover off. */
   return (message: string | null) => {
-    remove();
+    dialog?.close();
+    dialog = null;
     if (message === null) return;
-    const host = document.createElement("korvan-cover");
-    const root = host.attachShadow({ mode: "closed" });
-    const sheet = new CSSStyleSheet();
-    sheet.replaceSync(STYLE);
-    root.adoptedStyleSheets = [sheet];
-
-    const dialog = document.createElement("dialog");
     const text = document.createElement("p");
     text.append(message);
     const button = document.createElement("button");
     button.append("Отмена");
     button.addEventListener("click", onCancel);
-    dialog.append(text, button);
+    dialog = openSurface("cover", STYLE, text, button);
     dialog.addEventListener("cancel", (event) => {
       event.preventDefault();
       onCancel();
     });
-    // The page below hears nothing of what happens here.
-    for (const name of ["keydown", "keyup", "click", "pointerdown", "pointerup", "focusin", "focusout"]) {
-      dialog.addEventListener(name, (event) => event.stopPropagation());
-    }
-    remove = () => {
-      // Closed first, it gives the focus back.
-      dialog.close();
-      host.remove();
-    };
-    root.append(dialog);
-    document.documentElement.append(host);
-    dialog.showModal();
   };
 }

@@ -1,12 +1,13 @@
+import type { PageTools } from "../pageScripts.ts";
 import type { MenuEntry, MenuName } from "./messages.ts";
 
 type Entries = (MenuEntry | null)[];
 
-/**
- * Draws the menus of a window over its page, where neither the page's styles nor its scripts reach them. Colours
- * and fonts are those of the page. Runs in the page as text.
- */
-export function makeMenus(choose: (menu: MenuName, id: number) => void) {
+/** Draws the menus of a window over its page, in the page's colours and fonts. Runs in the page as text. */
+export function makeMenus(
+  choose: (menu: MenuName, id: number) => void,
+  { openSurface }: Pick<PageTools, "openSurface">,
+) {
   let bar: Entries = [];
   let surface: HTMLDialogElement | null = null;
 
@@ -44,21 +45,11 @@ export function makeMenus(choose: (menu: MenuName, id: number) => void) {
     hr { margin: 4px 10px; border: 0; border-top: 1px solid var(--line, GrayText); }
   `;
 
-  /** Modal, so that it lies above the page's own dialogs and gives the focus back when it closes. */
-  function openSurface() {
+  function openLayer() {
     surface?.close();
-    const host = document.createElement("korvan-menus");
-    const root = host.attachShadow({ mode: "closed" });
-    const sheet = new CSSStyleSheet();
-    sheet.replaceSync(STYLE);
-    root.adoptedStyleSheets = [sheet];
-    const dialog = document.createElement("dialog");
+    const dialog = openSurface("menus", STYLE);
     dialog.setAttribute("aria-label", "Меню");
-    root.append(dialog);
-    document.documentElement.append(host);
-
     dialog.addEventListener("close", () => {
-      host.remove();
       if (surface === dialog) surface = null;
     });
     // A press beside the menu only closes it.
@@ -67,17 +58,12 @@ export function makeMenus(choose: (menu: MenuName, id: number) => void) {
     });
     dialog.addEventListener("contextmenu", (event) => event.preventDefault());
     dialog.addEventListener("keydown", (event) => {
-      event.stopPropagation();
       const isTab = event.key === "Tab";
       if (isTab || event.key === "Alt" || event.key === "F10") event.preventDefault();
       if (isTab || event.key === "Escape" || event.key === "Alt" || event.key === "F10") dialog.close();
     });
-    for (const name of ["keyup", "click", "pointerup", "focusin", "focusout"]) {
-      dialog.addEventListener(name, (event) => event.stopPropagation());
-    }
     addEventListener("blur", () => dialog.close(), { once: true });
     surface = dialog;
-    dialog.showModal();
     return dialog;
   }
 
@@ -153,7 +139,7 @@ export function makeMenus(choose: (menu: MenuName, id: number) => void) {
   }
 
   function showAt(entries: Entries, { x, y }: { x: number; y: number }) {
-    const dialog = openSurface();
+    const dialog = openLayer();
     const panel = makePanel("context", entries, "Действия");
     dialog.append(panel);
     place(panel, x, y);
@@ -161,7 +147,7 @@ export function makeMenus(choose: (menu: MenuName, id: number) => void) {
   }
 
   function showBar() {
-    const dialog = openSurface();
+    const dialog = openLayer();
     const strip = document.createElement("div");
     strip.className = "bar";
     strip.setAttribute("role", "menubar");

@@ -1,6 +1,4 @@
-import type { afterPage } from "./afterPage.ts";
-import type { makeCover } from "./makeCover.ts";
-import type { makeMenus } from "./makeMenus.ts";
+import type { PageTools } from "../pageScripts.ts";
 import type { MenuEntry, PageNotice } from "./messages.ts";
 
 /** What the main process can call in a page. */
@@ -15,15 +13,10 @@ export type ShellWorld = {
  * The desktop shell's own code in a page of the application: it carries the messages of the bridge, draws the menus
  * and reports what the user does. Runs in the page as text, in a world that page scripts cannot enter.
  */
-export function watchPage(
-  postText: (text: string) => void,
-  whenLast: typeof afterPage,
-  menuMaker: typeof makeMenus,
-  coverMaker: typeof makeCover,
-  portEvent: string,
-) {
+export function watchPage(postText: (text: string) => void, tools: PageTools, portEvent: string) {
+  const { afterPage, makeCover, makeMenus } = tools;
   const post = (notice: PageNotice) => postText(JSON.stringify(notice));
-  const menus = menuMaker((menu, id) => post({ kind: "menu-item", menu, id }));
+  const menus = makeMenus((menu, id) => post({ kind: "menu-item", menu, id }), tools);
   let pointer = { x: 0, y: 0 };
 
   const { port1, port2 } = new MessageChannel();
@@ -34,7 +27,7 @@ export function watchPage(
     receive: (text) => port1.postMessage(text),
     setMenuBar: menus.setBar,
     showMenu: (entries) => menus.showAt(entries, pointer),
-    cover: coverMaker(() => post({ kind: "cover-cancelled" })),
+    cover: makeCover(() => post({ kind: "cover-cancelled" }), tools),
   };
   Object.assign(globalThis, world);
 
@@ -67,10 +60,10 @@ export function watchPage(
     event.preventDefault();
     if (event.button < 2) post({ kind: "window-requested", url: link.href });
   };
-  whenLast("click", requestWindow);
-  whenLast("auxclick", requestWindow);
+  afterPage("click", requestWindow);
+  afterPage("auxclick", requestWindow);
 
-  whenLast("contextmenu", (event) => {
+  afterPage("contextmenu", (event) => {
     event.preventDefault();
     pointer = { x: event.clientX, y: event.clientY };
     post({ kind: "context-menu", target: describeTarget(event.composedPath()[0]) });
@@ -96,7 +89,7 @@ export function watchPage(
     };
   }
 
-  whenLast("keydown", (event) => {
+  afterPage("keydown", (event) => {
     if (menus.press(event)) event.preventDefault();
   });
 

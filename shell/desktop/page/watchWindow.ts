@@ -1,4 +1,4 @@
-import type { afterPage } from "./afterPage.ts";
+import type { PageTools } from "../pageScripts.ts";
 
 /** What a window's page tells of its window, whoever made the page. */
 export type WindowNotice =
@@ -12,7 +12,7 @@ export type WindowNotice =
  */
 export function watchWindow(
   postText: (text: string) => void,
-  whenLast: typeof afterPage,
+  { afterPage }: Pick<PageTools, "afterPage">,
   title: string | null,
 ) {
   const post = (notice: WindowNotice) => postText(JSON.stringify(notice));
@@ -32,7 +32,7 @@ export function watchWindow(
     const closesWindow = event.altKey && event.key === "F4";
     if (isCombination && !isTyped && !isTextKey && !closesWindow) event.preventDefault();
   };
-  whenLast("keydown", keepFromBrowser);
+  afterPage("keydown", keepFromBrowser);
   // Menus and covers let no event pass on to the page, and so to the end of its way.
   addEventListener(
     "keydown",
@@ -42,7 +42,7 @@ export function watchWindow(
     },
     { capture: true },
   );
-  whenLast("contextmenu", (event) => event.preventDefault());
+  afterPage("contextmenu", (event) => event.preventDefault());
 
   // The browser would show a dropped file in place of the page.
   const refuseFiles = (event: DragEvent) => {
@@ -50,8 +50,8 @@ export function watchWindow(
     event.preventDefault();
     event.dataTransfer.dropEffect = "none";
   };
-  whenLast("dragover", refuseFiles);
-  whenLast("drop", refuseFiles);
+  afterPage("dragover", refuseFiles);
+  afterPage("drop", refuseFiles);
 
   // The browser would scale the page by itself and remember it. Listening only while the key is down keeps
   // scrolling smooth.
