@@ -19,12 +19,13 @@ test("a newer text stays, and the index state is always that of the server", asy
   await documents.setLocalFileUri(id, "/home/anna/118.md");
   const { created_at } = (await documents.getById(id)) ?? {};
   await documents.update(id, { title: "Моё" });
-  Object.assign(first, { title: "Чужое", graph_chunk_count: 99, has_embedding: false });
+  const { filepath } = first;
+  Object.assign(first, { title: "Чужое", graph_chunk_count: 99, has_embedding: false, filepath: null });
   Object.assign(second, { title: "Новое", updated_at: "2030-01-01T00:00:00Z" });
 
   await documentSync.pull();
-  const index = { graph_chunk_count: 99, has_embedding: 0, graph_indexed: 1 };
-  expect(await documents.getById(id)).toMatchObject({ title: "Моё", sync_state: "pending_push", ...index });
+  const facts = { graph_chunk_count: 99, has_embedding: 0, graph_indexed: 1, filepath };
+  expect(await documents.getById(id)).toMatchObject({ title: "Моё", sync_state: "pending_push", ...facts });
   const [newest] = await documents.getAll();
   expect(newest).toMatchObject({ server_id: second.id, title: "Новое", sync_state: "synced" });
   expect(newest).not.toHaveProperty("content");

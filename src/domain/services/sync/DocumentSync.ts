@@ -23,8 +23,7 @@ export function createDocumentSync({ documents, tagSync, docTombstones, client, 
     nameOf: ({ title }) => title,
     getPage: client.listDocuments,
     deleteOnServer: client.deleteDocument,
-    updateOnServer: (serverId, { title, description, content }) =>
-      client.updateDocument(serverId, { title, description, content }),
+    updateOnServer: client.updateDocument,
     takeServerFields: documents.updateServerControlledFields,
     tombstones: {
       remember: ({ server_id, uuid }) => docTombstones.rememberDocTombstone({ serverId: server_id, uuid }),

@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import type { ServerRow } from "../../repositories/syncedRows.ts";
 
 export const PAGE_SIZE = 200;
@@ -24,6 +25,7 @@ export async function readList<Item extends ServerRow>(
   let largestTotal = 0;
   for (let page = 1; page <= MAX_PAGES; page++) {
     const { items, total = 0, pages } = await getPage({ page, limit });
+    await letOthersRun();
     await takePage(items);
     for (const { id } of items) ids.add(id);
     largestTotal = Math.max(largestTotal, total);
@@ -31,4 +33,11 @@ export async function readList<Item extends ServerRow>(
     if (isLast) return { ids, hasShifted: page > 1 && ids.size < largestTotal };
   }
   return { ids, hasShifted: false };
+}
+
+/** To read a page of long texts takes as long as to store it, and a window may wait for an answer. */
+async function letOthersRun() {
+  // The first belongs to the turn in which the page has come.
+  await setImmediate();
+  await setImmediate();
 }
