@@ -6,6 +6,7 @@ import type { DocumentProcessingSnapshot } from "../domain/utils/documentStage.t
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { type ListPart, type PartOfList, readPart } from "../domain/utils/listPart.ts";
 import { messageWithStatus } from "../domain/utils/serviceErrors.ts";
+import { stopwatch } from "./downloadLog.ts";
 import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { database, documentLists, documentSync, documents, savrionClient } from "./services.ts";
@@ -86,15 +87,14 @@ async function refreshList(query: ListQuery, { byUser = false }) {
   const { search, status, sortBy, sortOrder } = query;
   const order = [sortBy || "-", sortOrder].filter(Boolean).join();
   log(`refresh start (search="${search ? "…" : ""}" status=${status || "-"} sort=${order})`);
-  const startedAt = performance.now();
-  const took = () => `${Math.round(performance.now() - startedAt)}ms`;
+  const elapsed = stopwatch();
   try {
     const { receivedCount, changedCount, hasNews } = await documentLists.refresh(query);
     emitChatEvent("docs-updated", { offline: false, changed: hasNews });
-    log(`ok ${receivedCount} docs (changed ${changedCount}) in ${took()}`);
+    log(`ok ${receivedCount} docs (changed ${changedCount}) in ${elapsed()}`);
   } catch (error) {
     emitChatEvent("docs-updated", { offline: noteOfflineFailure(error) });
-    log(`FAILED in ${took()}: ${messageWithStatus(error)}`);
+    log(`FAILED in ${elapsed()}: ${messageWithStatus(error)}`);
   }
 }
 

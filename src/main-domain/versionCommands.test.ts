@@ -30,6 +30,11 @@ test("earlier files of a document can be read, compared, brought back and delete
     filename: "смета.txt",
   });
   expect(await dispatch("docs.versionDiff", { id, from: 1, to: 2 })).toMatchObject({ added: 1 });
+  const download = { serverId: document.id, version: 2 };
+  expect(await dispatch("docs.versionDownload", download)).toMatchObject({
+    filename: "смета.txt",
+    revealed: true,
+  });
   expect(events).toEqual([]);
 
   const [first] = document.versions;

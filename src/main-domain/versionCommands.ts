@@ -6,6 +6,7 @@ import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { throwHumanized } from "../domain/utils/humanizeDownloadError.ts";
 import { messageWithStatus } from "../domain/utils/serviceErrors.ts";
 import { docsDownloadFile } from "./downloadCommands.ts";
+import { downloadLog, stopwatch } from "./downloadLog.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshDocument, refreshDocumentTags, requireServerDocument } from "./serverDocuments.ts";
 import { documents, savrionClient } from "./services.ts";
@@ -47,12 +48,10 @@ export async function docsVersionText({ id, version }: VersionOf) {
   if (!id) throw new Error("id required");
   if (!version) throw new Error("version required");
   const { server_id } = await requireServerDocument(id);
-  const startedAt = performance.now();
-  const { buffer, filename } = await savrionClient
-    .downloadDocumentVersionBuffer(server_id, version)
-    .catch(throwHumanized);
-  const tookMs = Math.round(performance.now() - startedAt);
-  diagFileLog("docs-dl", `versionText v${version} ${buffer.length}B in ${tookMs}ms`);
+  const elapsed = stopwatch();
+  const file = savrionClient.downloadDocumentVersionBuffer(server_id, version);
+  const { buffer, filename } = await file.catch(throwHumanized);
+  downloadLog(`versionText v${version} ${buffer.length}B in ${elapsed()}`);
   const text = decodeText(buffer);
   if (!text.trim()) throw new Error("Файл версии не содержит текста");
   return { text, filename };

@@ -134,8 +134,9 @@ export class DocumentLists {
     if (shouldDeferMassDeletion(counts)) return 0;
 
     const removed = await removeSynced(missing, { transaction, rows: documents });
-    for (const { server_id: serverId, uuid } of removed)
+    for (const { server_id: serverId, uuid } of removed) {
       docTombstones.rememberDocTombstone({ serverId, uuid });
+    }
     await syncMap.cleanupOrphans("document");
     return removed.length;
   }
@@ -154,7 +155,7 @@ export class DocumentLists {
     const ids = query.status || query.sortBy ? [...new Set(listed.map(({ id }) => id))] : null;
     filters.delete(key);
     filters.set(key, { key, ids, total: total ?? listed.length });
-    const [oldestKey = key] = filters.keys();
+    const [oldestKey = ""] = filters.keys();
     if (filters.size > MAX_FILTERS) filters.delete(oldestKey);
     return !isDeepStrictEqual(ids, previousIds);
   }
