@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { addDocument } from "../../testing/service/documents.ts";
-import { linkTags } from "../../testing/service/tags.ts";
+import { addTag, linkTags } from "../../testing/service/tags.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 
 /** The sales group, synced, and a text document in it. */
@@ -20,15 +20,16 @@ async function startDocument({ filename = "приказ.txt", text = "Перва
 
 test("an opened document is as the server has it, and as it is here without the server", async () => {
   const { dispatch, onServer, group, id, service } = await startDocument();
-  const tag = group.tags[0];
-  linkTags(group, "documents", onServer.id, [tag?.id]);
+  const names = Array.from({ length: 101 }, (_, number) => `Тег ${String(number).padStart(3, "0")}`);
+  const tagIds = names.map((name) => addTag(group, { name }).id);
+  linkTags(group, "documents", onServer.id, tagIds);
   const state = { graph_indexed: true, has_embedding: true, graph_error: "out of memory" };
   Object.assign(onServer, { ...state, title: "Приказ № 2", updated_at: new Date().toISOString() });
 
   const opened = await dispatch("docs.get", { id });
   expect(opened).toMatchObject({
     doc: { title: "Приказ № 2", content: "Первая редакция" },
-    tags: [{ name: tag?.name }],
+    tags: names.map((name) => ({ name })),
     graphError: "out of memory",
     gavPending: true,
   });

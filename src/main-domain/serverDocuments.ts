@@ -1,6 +1,10 @@
+import type { ServiceTag } from "../domain/services/client/tags.ts";
+import { type PageRequest, readList } from "../domain/services/sync/readList.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { documentLists, documentSync, documents, savrionClient } from "./services.ts";
 import { emitChatEvent } from "./sinks.ts";
+
+const TAG_PAGE_SIZE = 100;
 
 /** The row of a document that is on the server, for what can only be done there. */
 export async function requireServerDocument(id: number) {
@@ -20,8 +24,11 @@ export async function refreshDocument(serverId: number) {
 
 /** Brings the tags that the server has for a document; what the user has changed in them and not sent yet stays. */
 export async function refreshDocumentTags(id: number, serverId: number) {
-  const { items } = await savrionClient.getDocumentTags(serverId);
-  await documentSync.applyServerDocumentTags(id, items);
+  const tags: ServiceTag[] = [];
+  const readPage = (page: PageRequest) => savrionClient.getDocumentTags(serverId, page);
+  // All of them: the document here loses those that are missing.
+  await readList(readPage, async (items) => void tags.push(...items), { limit: TAG_PAGE_SIZE });
+  await documentSync.applyServerDocumentTags(id, tags);
 }
 
 /** After a command has sent files: the windows read their lists again when the new documents are here. */
