@@ -9,6 +9,7 @@ import { DatabaseService } from "../domain/services/database/DatabaseService.ts"
 import { SharedDatabase } from "../domain/services/database/SharedDatabase.ts";
 import { createUploadServices } from "../domain/services/documents/createUploadServices.ts";
 import { DocumentTitleProps } from "../domain/services/documents/DocumentTitleProps.ts";
+import { FileTitles } from "../domain/services/documents/FileTitles.ts";
 import { createGroupServices } from "../domain/services/groups/createGroupServices.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
 import { DesktopOcrService } from "../domain/services/ocr/DesktopOcrService.ts";
@@ -118,6 +119,7 @@ export const syncEngine = new SyncEngine({
 
 export const textLayers = new TextLayers();
 export const desktopOcr = new DesktopOcrService({ modelsFolder: join(resourcesBase(), "models", "ppocr") });
+export const fileTitles = new FileTitles({ textLayers, desktopOcr });
 export const pdfWriter = new PdfWriter();
 export const pictures = new Pictures();
 export const zipArchives = new ZipArchives();

@@ -1,15 +1,15 @@
 import { rm } from "node:fs/promises";
 import type { FileToUpload } from "../domain/services/documents/DirectUploads.ts";
 import { isOwnTempFile } from "../domain/services/documents/documentFolders.ts";
-import { comesLater } from "./comesLater.ts";
+import type { PickedFile } from "../domain/services/documents/pickedFile.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshNewestDocuments } from "./serverDocuments.ts";
-import { directUploads, documentFolders, uploads, uploadsQueue } from "./services.ts";
+import { directUploads, documentFolders, fileTitles, uploads, uploadsQueue } from "./services.ts";
 
 /** Files on their way to the group's server. */
 export const UPLOAD_COMMANDS = {
   "docs.uploadFiles": orEmpty(docsUploadFiles),
-  "docs.suggestNames": comesLater(),
+  "docs.suggestNames": orEmpty(docsSuggestNames),
   "docs.uploadsState": docsUploadsState,
   "docs.retryFailedUploads": docsRetryFailedUploads,
   "docs.updateUploadTitle": orEmpty(docsUpdateUploadTitle),
@@ -23,6 +23,12 @@ export async function docsUploadFiles({ files }: { files?: FileToUpload[] }) {
   if (results.some((result) => "queued" in result)) void uploadsQueue.processQuietly();
   if (results.some(({ ok }) => ok)) await refreshNewestDocuments("docs.uploadFiles");
   return results;
+}
+
+/** Answers a title for each file, in their order; an empty one where the user has to find it. */
+export async function docsSuggestNames({ files }: { files?: PickedFile[] }) {
+  if (!Array.isArray(files)) return [];
+  return Promise.all(files.map((file) => fileTitles.suggestOneFile(file ?? {})));
 }
 
 /** What has not reached the server yet. */
