@@ -10,6 +10,8 @@ import { SharedDatabase } from "../domain/services/database/SharedDatabase.ts";
 import { createUploadServices } from "../domain/services/documents/createUploadServices.ts";
 import { DocumentTitleProps } from "../domain/services/documents/DocumentTitleProps.ts";
 import { FileTitles } from "../domain/services/documents/FileTitles.ts";
+import { MergePages } from "../domain/services/documents/MergePages.ts";
+import { PagePreviews } from "../domain/services/documents/PagePreviews.ts";
 import { createGroupServices } from "../domain/services/groups/createGroupServices.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
 import { DesktopOcrService } from "../domain/services/ocr/DesktopOcrService.ts";
@@ -102,13 +104,14 @@ export const {
   conferences,
   conferenceSync,
 } = createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });
-export const { documentFolders, uploads, scanSessions, directUploads, uploadsQueue } = createUploadServices({
-  openDb: () => database.groupDb(),
-  client: savrionClient,
-  groupCredentials,
-  dataFolder: dataFolder ?? files.documentDirectory,
-  onEvent: () => emitChatEvent("docs-updated", {}),
-});
+export const { documentFolders, uploads, scanSessions, scanRecords, directUploads, uploadsQueue } =
+  createUploadServices({
+    openDb: () => database.groupDb(),
+    client: savrionClient,
+    groupCredentials,
+    dataFolder: dataFolder ?? files.documentDirectory,
+    onEvent: () => emitChatEvent("docs-updated", {}),
+  });
 export const syncEngine = new SyncEngine({
   tagSync,
   otherSyncs: { articles: articleSync, conferences: conferenceSync, documents: documentSync },
@@ -122,5 +125,7 @@ export const desktopOcr = new DesktopOcrService({ modelsFolder: join(resourcesBa
 export const fileTitles = new FileTitles({ textLayers, desktopOcr });
 export const pdfWriter = new PdfWriter();
 export const pictures = new Pictures();
+export const pagePreviews = new PagePreviews({ textLayers, desktopOcr, pdfWriter, pictures });
+export const mergePages = new MergePages({ desktopOcr, pictures });
 export const zipArchives = new ZipArchives();
 export const documentTitleProps = new DocumentTitleProps({ pdfWriter, zipArchives });

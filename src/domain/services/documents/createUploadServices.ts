@@ -6,6 +6,7 @@ import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import { DesktopUploadQueue, type UploadQueueEvent } from "./DesktopUploadQueue.ts";
 import { DirectUploads } from "./DirectUploads.ts";
 import { documentFoldersIn } from "./documentFolders.ts";
+import { ScanRecords } from "./ScanRecords.ts";
 
 type Needs = {
   openDb: OpenDb;
@@ -29,5 +30,6 @@ export function createUploadServices({ openDb, client, groupCredentials, dataFol
     ownUploadsDir: documentFolders.ownUploadsDir,
     onEvent,
   });
-  return { documentFolders, uploads, scanSessions, directUploads, uploadsQueue };
+  const scanRecords = new ScanRecords({ uploads, scanSessions, scanPagesDir: documentFolders.scanPagesDir });
+  return { documentFolders, uploads, scanSessions, scanRecords, directUploads, uploadsQueue };
 }

@@ -1,0 +1,55 @@
+import { readFile, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { replaceFile } from "../platform/replaceFile.ts";
+import { documentFolders } from "./services.ts";
+
+/** An unfinished merge. */
+export type MergeDraft = {
+  title?: string;
+  items: { path: string; kind: string; pageNumber: number; rotation: number }[];
+  savedAt: string;
+};
+
+type OfGroup = { group?: string | null };
+
+export async function docsSaveMergeDraft({
+  draft,
+  group,
+}: OfGroup & { draft?: Omit<MergeDraft, "savedAt"> }) {
+  try {
+    const text = JSON.stringify({ ...draft, savedAt: new Date().toISOString() }, null, 2);
+    await replaceFile(draftFile(group), (temporaryPath) => writeFile(temporaryPath, text));
+  } catch (error) {
+    console.warn("[main-domain] docs.saveMergeDraft failed:", errorMessage(error));
+    return { ok: false };
+  }
+  // Only windows without a group could have left it.
+  if (group?.trim()) await removeDraft("");
+  return { ok: true };
+}
+
+export async function docsLoadMergeDraft({ group }: OfGroup): Promise<MergeDraft | null> {
+  try {
+    const draft = JSON.parse(await readFile(draftFile(group), "utf8"));
+    return Array.isArray(draft.items) ? draft : null;
+  } catch {
+    // There is none, or none that could be resumed.
+    return null;
+  }
+}
+
+export async function docsClearMergeDraft({ group }: OfGroup) {
+  await removeDraft(group);
+  return { ok: true };
+}
+
+async function removeDraft(group: string | null | undefined) {
+  // The next draft takes its place.
+  await rm(draftFile(group), { force: true }).catch(() => {});
+}
+
+function draftFile(group: string | null | undefined) {
+  const key = (group ?? "").trim().replace(/[^A-Za-z0-9_-]/g, "_");
+  return join(documentFolders.runtimeDataDir, key ? `merge-draft-${key}.json` : "merge-draft.json");
+}
