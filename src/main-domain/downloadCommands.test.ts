@@ -128,3 +128,13 @@ test("a transcript leads back to its conference", async () => {
     },
   });
 });
+
+test("what was sent from this computer is listed, with the document that it became", async () => {
+  const { dispatch } = await startCommands();
+  const path = join(temporaryFolder(), "Смета.txt");
+  writeFileSync(path, "Итого");
+  await dispatch("docs.uploadFiles", { files: [{ path, title: "Смета" }] });
+  expect(await dispatch("mydocs.list")).toMatchObject({
+    rows: [{ kind: "uploaded", title: "Смета", state: "uploaded", localId: expect.any(Number) }],
+  });
+});

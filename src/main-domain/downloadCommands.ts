@@ -1,4 +1,5 @@
 import { basename, join } from "node:path";
+import { mergeMyDocuments } from "../domain/services/documents/mergeMyDocuments.ts";
 import { writeOpenedCopy } from "../domain/services/documents/writeOpenedCopy.ts";
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import {
@@ -13,7 +14,14 @@ import { privateTemporaryFolder } from "../platform/privateTemporaryFolder.ts";
 import { downloadLog, stopwatch } from "./downloadLog.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { saveToDownloads, showInFolder } from "./saveToDownloads.ts";
-import { documents, documentTitleProps, host, savrionClient } from "./services.ts";
+import {
+  documentDownloads,
+  documents,
+  documentTitleProps,
+  host,
+  savrionClient,
+  uploads,
+} from "./services.ts";
 import { docsTextContent, docsTranscriptSource } from "./textContentCommands.ts";
 
 /** Documents saved, opened and read on this computer. */
@@ -21,6 +29,7 @@ export const DOWNLOAD_COMMANDS = {
   "docs.downloadFile": orEmpty(docsDownloadFile),
   "docs.textContent": orEmpty(docsTextContent),
   "docs.transcriptSource": orEmpty(docsTranscriptSource),
+  "mydocs.list": mydocsList,
 };
 
 /** Some desktops answer only when the program that they have started ends. */
@@ -100,4 +109,14 @@ async function openWithSystem(path: string) {
     throw new Error(`Не удалось открыть файл: ${errorMessage(error)}`, { cause: error });
   });
   if (outcome === "silent") console.warn("[docs] The system has not said whether it opened", path);
+}
+
+/** What was sent or opened on this computer. */
+export async function mydocsList() {
+  const [sent, opened, known] = await Promise.all([
+    uploads.allForMyDocuments(),
+    documentDownloads.allForDisplay(),
+    documents.getAll().catch(() => []),
+  ]);
+  return { rows: mergeMyDocuments({ uploads: sent, downloads: opened, documents: known }) };
 }

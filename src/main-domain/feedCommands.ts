@@ -2,5 +2,4 @@ import { comesLater } from "./comesLater.ts";
 
 export const FEED_COMMANDS = {
   "feed.list": comesLater(),
-  "mydocs.list": comesLater(),
 };

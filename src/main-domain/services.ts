@@ -3,6 +3,7 @@ import { Database } from "../domain/db/Database.ts";
 import { DatabaseGate } from "../domain/db/DatabaseGate.ts";
 import { CredentialsMirrorRepository } from "../domain/repositories/CredentialsMirrorRepository.ts";
 import { CredentialsCrypto } from "../domain/repositories/credentialsCrypto.ts";
+import { DocumentDownloadRepository } from "../domain/repositories/DocumentDownloadRepository.ts";
 import { createBackupServices } from "../domain/services/backup/createBackupServices.ts";
 import { ContactBook } from "../domain/services/database/ContactBook.ts";
 import { DatabaseService } from "../domain/services/database/DatabaseService.ts";
@@ -119,6 +120,8 @@ export const syncEngine = new SyncEngine({
   groupCredentials,
   savrionCredentials,
 });
+
+export const documentDownloads = new DocumentDownloadRepository(() => database.groupDb());
 
 export const textLayers = new TextLayers();
 export const desktopOcr = new DesktopOcrService({ modelsFolder: join(resourcesBase(), "models", "ppocr") });

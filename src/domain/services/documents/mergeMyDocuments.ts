@@ -1,14 +1,9 @@
 import type { DocumentDownloadRow } from "../../repositories/DocumentDownloadRepository.ts";
 import type { ListedDocument } from "../../repositories/DocumentRepository.ts";
+import type { UploadRow } from "../../repositories/DocumentUploadRepository.ts";
 
-type Upload = {
-  id: number;
-  title: string;
-  state: "pending" | "uploading" | "uploaded" | "failed";
-  pages: number;
-  server_document_id: number | null;
-  created_at: string;
-  has_session: number;
+type Upload = Pick<UploadRow, "id" | "title" | "state" | "pages" | "server_document_id" | "created_at"> & {
+  has_session: 0 | 1;
 };
 
 type Row = {
