@@ -94,7 +94,7 @@ test("a lost document is told from a lost line", async () => {
 
 test("the text of a document comes from the best place that has it", async () => {
   const file = { name: "a.txt", bytes: "Старый текст", title: "Заметка" };
-  const { dispatch, service, savrionClient, documentSync, inSales, serverId, localId } =
+  const { dispatch, service, savrionClient, documentSync, documents, inSales, serverId, localId } =
     await startWithDocument(file);
   const read = () => dispatch("docs.textContent", { id: localId });
 
@@ -109,6 +109,9 @@ test("the text of a document comes from the best place that has it", async () =>
   const newer = { name: "a.txt", buffer: inWindows1251, mimeType: "text/plain" };
   await inSales(() => savrionClient.uploadDocumentFile(serverId, { file: newer }));
   expect(await read()).toEqual({ text: "Новый", source: "version" });
+
+  const unsent = await inSales(() => documents.create({ title: "Черновик" }));
+  expect(await dispatch("docs.textContent", unsent)).toEqual({ text: "", source: "not-available" });
 });
 
 test("a transcript leads back to its conference", async () => {

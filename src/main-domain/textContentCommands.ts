@@ -7,7 +7,7 @@ import { downloadLog, stopwatch } from "./downloadLog.ts";
 import { isOfflineCooldown } from "./offlineCooldown.ts";
 import { conferences, documents, savrionClient } from "./services.ts";
 
-/** The id of the row here, or that of the server where this computer has no such row. */
+/** The id of the row here, or that of the server for a document which has no row here. */
 type DocumentId = { id?: number };
 
 type TextContent = {
@@ -17,21 +17,26 @@ type TextContent = {
 };
 
 export async function docsTextContent({ id }: DocumentId): Promise<TextContent> {
-  if (!id) throw new Error("id required");
-  const row = await documents.getById(id).catch(() => null);
+  const { row, serverId } = await findDocument(id);
   const isPlain = PLAIN_TEXT_DOC_FORMATS.includes(documentFormatOf(row));
   if (isPlain && row?.content?.trim()) {
     const newer = row.server_id && !isOfflineCooldown() && (await newerText(row.server_id, row.content));
     return newer ? { text: newer, source: "version" } : { text: row.content, source: "local" };
   }
 
-  const serverId = row?.server_id ?? id;
-  const extracted = await extractedText(serverId);
+  const extracted = serverId === null ? undefined : await extractedText(serverId);
   if (extracted !== undefined) return { text: extracted, source: "server" };
-  if (!isPlain) return { text: "", source: "not-available" };
+  if (!isPlain || serverId === null) return { text: "", source: "not-available" };
   const text = await downloadedText(serverId);
   if (!text.trim()) throw new Error("Файл не содержит текста");
   return { text, source: "download" };
+}
+
+async function findDocument(id: number | undefined) {
+  if (!id) throw new Error("id required");
+  const row = await documents.getById(id);
+  // On the server the number of a row that it doesn't have yet is that of another document.
+  return { row, serverId: row ? row.server_id : id };
 }
 
 /** What the current file says when its size differs from that of the text here; null when nothing better is found. */
@@ -77,9 +82,8 @@ async function downloadedText(serverId: number) {
 
 /** The conference whose recording became this document; null for a document that is no transcript. */
 export async function docsTranscriptSource({ id }: DocumentId) {
-  if (!id) throw new Error("id required");
-  const row = await documents.getById(id).catch(() => null);
-  const found = await conferences.findByTranscriptDocumentId(row?.server_id ?? id).catch(() => null);
+  const { serverId } = await findDocument(id);
+  const found = await conferences.findByTranscriptDocumentId(serverId).catch(() => null);
   const conference = found && {
     id: found.conference_local_id,
     serverId: found.conference_server_id,
