@@ -1,5 +1,6 @@
 import { BackgroundCalls } from "../../../platform/BackgroundCalls.ts";
 import type { ExportedDocument } from "./nameExportedFiles.ts";
+import { hasOfficeTitle } from "./officeTitle.ts";
 import type { ZipProcess } from "./zipProcess.ts";
 
 const LIMIT_MS = 120_000;
@@ -19,7 +20,9 @@ export class ZipArchives {
   }
 
   /** The same DOCX, XLSX, PPTX or ODT file with another title; null when its title can't be written. */
-  writeOfficeTitle(file: Uint8Array, format: string, title: string) {
+  async writeOfficeTitle(file: Uint8Array, format: string, title: string) {
+    // A film need not travel to the other process for that.
+    if (!hasOfficeTitle(format)) return null;
     return this.#process.call(LIMIT_MS, "writeOfficeTitle", file, format, title);
   }
 

@@ -15,6 +15,8 @@ const SIGNATURE_RE = /^(?:_xmlsignatures\/|META-INF\/documentsignatures\.xml$)/;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: XML forbids them even when they are escaped
 const FORBIDDEN_RE = /[\x00-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|\p{Surrogate}/gu;
 
+export const hasOfficeTitle = (format: string) => TITLE_PLACES.has(format);
+
 /** The same office file with another title; null when it has no place for one, or when a signature covers it. */
 export function writeOfficeTitle(file: Uint8Array, format: string, title: string) {
   const place = TITLE_PLACES.get(format);
