@@ -17,8 +17,8 @@ export async function startDemo(args: string[]) {
   prepareProfile(home, origin);
 
   console.log(`
-The group «Отдел продаж» is connected. A second one waits to be connected in the application:
-  link      ${origin}/g/logistika
+The group «Вербокрай» is connected. A second one waits to be connected in the application:
+  link      ${origin}/g/sales
   e-mail    ${account.email}
   password  ${account.password}
 `);
@@ -45,11 +45,16 @@ export function prepareProfile(configFolder: string, origin: string) {
     join(configFolder, "user-dirs.dirs"),
     `XDG_DOCUMENTS_DIR="${join(configFolder, "Documents")}"\n`,
   );
-  const sales = { ...account, short_name: "sales", display_name: "Отдел продаж", base_url: origin };
+  const office = {
+    ...account,
+    short_name: "verbokray",
+    display_name: "Мастерская «Вербокрай»",
+    base_url: origin,
+  };
   // The application encrypts these records when it first writes them.
   const records = {
-    qel_group_credentials_v1: JSON.stringify({ groups: { sales } }),
-    qel_preferences_v1: JSON.stringify({ activeGroupId: "sales" }),
+    qel_group_credentials_v1: JSON.stringify({ groups: { verbokray: office } }),
+    qel_preferences_v1: JSON.stringify({ activeGroupId: office.short_name }),
   };
   writeFileSync(join(dataFolder, "secure-store.json"), JSON.stringify(records));
 }

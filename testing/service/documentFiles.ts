@@ -164,8 +164,8 @@ function unzip(archive: Uint8Array) {
   }
 }
 
-function typeOf(filename: string) {
-  return /\.(txt|md)$/i.test(filename) ? "text/plain" : "application/octet-stream";
+export function typeOf(filename: string) {
+  return /\.(txt|md|csv)$/i.test(filename) ? "text/plain" : "application/octet-stream";
 }
 
 /** Lines taken away, then lines added, between what both texts begin and end with. */

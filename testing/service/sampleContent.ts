@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import type { ServiceRecording } from "../../src/domain/services/client/conferences.ts";
 import { addArticle } from "./articles.ts";
 import { addConference, addRecording, type Conference } from "./conferences.ts";
 import { addDialog, addMessage } from "./dialogs.ts";
@@ -78,16 +79,25 @@ export function fill(group: Group, content: Content) {
       ...stable(group, `conference ${fields.title}`, day),
       ...fields,
     });
-    if (conference.status !== "ended") continue;
-    const startedAt = conference.scheduled_at ?? conference.created;
-    addRecording(group, conference, {
-      bbb_record_id: `${createHash("sha1").update(conference.uuid).digest("hex")}-${Date.parse(startedAt)}`,
-      started_at: startedAt,
-      ended_at: new Date(Date.parse(startedAt) + 47 * 60_000).toISOString(),
-      duration_seconds: 47 * 60,
-      participants_count: 6,
-    });
+    if (conference.status === "ended") addPastRecording(group, conference);
   }
+}
+
+export function addPastRecording(
+  group: Group,
+  conference: Conference,
+  { duration_seconds = 47 * 60, participants_count = 6, transcript = null }: Partial<ServiceRecording> = {},
+) {
+  const startedAt = conference.scheduled_at ?? conference.created;
+  const seconds = duration_seconds ?? 0;
+  addRecording(group, conference, {
+    bbb_record_id: `${createHash("sha1").update(conference.uuid).digest("hex")}-${Date.parse(startedAt)}`,
+    started_at: startedAt,
+    ended_at: new Date(Date.parse(startedAt) + seconds * 1000).toISOString(),
+    duration_seconds,
+    participants_count,
+    transcript,
+  });
 }
 
 /** For lists as long as those of a large office; each document says as much as five pages. */
@@ -105,9 +115,9 @@ export function addManyDocuments(group: Group, count: number) {
 }
 
 /** The same identity at every start, so that a client that comes back knows its rows again. */
-function stable(group: Group, what: string, day: string) {
+export function stable(group: Group, what: string, day: string, time = "08:20") {
   const hash = createHash("sha1").update(`${group.short_name} ${what}`).digest("hex");
   const uuid = [hash.slice(0, 8), hash.slice(8, 12), `5${hash.slice(13, 16)}`, `8${hash.slice(17, 20)}`];
-  const created = `${day}T08:20:00.000Z`;
+  const created = `${day}T${time}:00.000Z`;
   return { uuid: [...uuid, hash.slice(20, 32)].join("-"), created, updated_at: created };
 }

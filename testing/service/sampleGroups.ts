@@ -99,7 +99,7 @@ export function sampleGroups(): Group[] {
   return [sales, logistics];
 }
 
-function addPeople(group: Group, people: Person[], firstDay: string) {
+export function addPeople(group: Group, people: Person[], firstDay: string) {
   group.roles = structuredClone(ROLES);
   for (const [i, [name, mailbox, roleName]] of people.entries()) {
     const user = addUser(group, { email: `${mailbox}@example.org`, name, password: SAMPLE_PASSWORD });

@@ -1,9 +1,12 @@
 // Runs the service on its own and tells where it is, in one line of JSON.
+import { officeGroup } from "./officeGroup.ts";
 import { addManyDocuments } from "./sampleContent.ts";
 import { startService } from "./startService.ts";
 
 const [documents = 0] = process.argv.slice(2).map(Number);
 const service = await startService();
+const office = officeGroup();
+service.groups.set(office.short_name, office);
 const sales = service.groups.get("sales");
 if (sales) addManyDocuments(sales, documents);
 console.log(JSON.stringify({ origin: service.origin, caFile: service.caFile }));
