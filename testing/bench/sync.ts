@@ -63,10 +63,7 @@ async function openEmptyGroup({ savrionClient, groupCredentials, files, folder }
   const databases = new Database({ sqlite: new SQLite({ folder: join(folder, name) }), gate });
   const shared = new SharedDatabase({ files, databases, gate });
   const database = new DatabaseService({ shared, databases, gate, groupCredentials });
-  const { documentSync } = createSyncServices({
-    openDb: () => database.groupDb(),
-    client: savrionClient,
-  });
+  const { documentSync } = createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });
   const db = await database.groupDbByName("sales");
   const bare = new DatabaseSync(join(folder, name, "bare.db"));
   bare.exec("PRAGMA journal_mode = WAL");

@@ -51,13 +51,7 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
   const { syncLog, syncMap, transaction } = needs;
   const { type, logName, rows, getPage, takeServerFields, tombstones } = entity;
   const digestOf = (row: Row | FromServer) => digest(entity.creation?.contentOf(row));
-  const { storeListed, storeAnswer } = storeServerRows({
-    type,
-    syncMap,
-    rows,
-    takeServerFields,
-    tombstones,
-  });
+  const { storeListed, storeAnswer } = storeServerRows({ type, syncMap, rows, takeServerFields, tombstones });
 
   return { ...groupRuns({ pull, push }), applyServerRow };
 
