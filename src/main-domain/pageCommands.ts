@@ -1,10 +1,205 @@
-import { comesLater } from "./comesLater.ts";
+import { existsSync } from "node:fs";
+import { extname, join } from "node:path";
+import type { ScanPage } from "../domain/repositories/ScanSessionRepository.ts";
+import type { WantedPage } from "../domain/services/documents/MergePages.ts";
+import { pdfNameOf } from "../domain/services/documents/mergedNames.ts";
+import type { ImagePageItem, PdfPageItem } from "../domain/services/documents/PagePreviews.ts";
+import { type PickedFile, pickedExtension } from "../domain/services/documents/pickedFile.ts";
+import { textHead } from "../domain/services/documents/textHead.ts";
+import { writeOwnFile } from "../domain/services/documents/writeOwnFile.ts";
+import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { sanitizeBaseWithExt } from "../domain/utils/documentFilename.ts";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { docsPreviewMerge } from "./mergeCommands.ts";
+import { refreshDocument, requireServerDocument } from "./serverDocuments.ts";
+import {
+  documentFolders,
+  documents,
+  mergePages,
+  pagePreviews,
+  pdfWriter,
+  savrionClient,
+  scanRecords,
+  scanSessions,
+} from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
 
 /** Changing the pages of a document that is on the server. */
 export const PAGE_COMMANDS = {
-  "docs.scanSource": comesLater(),
-  "docs.replacePreview": comesLater(),
-  "docs.replaceFile": comesLater(),
-  "docs.editPagesPreview": comesLater(),
-  "docs.replaceFilePages": comesLater(),
+  "docs.scanSource": docsScanSource,
+  "docs.replacePreview": docsReplacePreview,
+  "docs.replaceFile": docsReplaceFile,
+  "docs.editPagesPreview": docsEditPagesPreview,
+  "docs.replaceFilePages": docsReplaceFilePages,
 };
+
+type ServerDocument = Awaited<ReturnType<typeof requireServerDocument>>;
+
+export type PageChange = { ok: true; pages: number; serverId: number } | { ok: false; error: string };
+
+/** The photos and texts that the document was put together from, if that was done on this computer. */
+export async function docsScanSource({ id }: { id: number }) {
+  const document = await documents.getById(id);
+  const found = await withoutFailing("docs.scanSource", () =>
+    scanSessions.forServerDocument(document?.server_id ?? null),
+  );
+  if (!found) return { pages: [] };
+  const pages = [];
+  for (const { page_no, image_uri, ocr_text, width, height } of found.pages) {
+    const thumb = await pagePreviews.mergeThumbOrNull(image_uri);
+    pages.push({ pageNo: page_no, imageUri: image_uri, ocrText: ocr_text, width, height, thumb });
+  }
+  return { pages, title: found.session.title };
+}
+
+/** The pages of chosen files, which are to follow those of the document. */
+export async function docsReplacePreview({ id, files }: { id: number; files?: PickedFile[] }) {
+  const document = await requireServerDocument(id);
+  const { pageCount } = await downloadPdf(document);
+  return { existingCount: pageCount, pages: await docsPreviewMerge({ files }), docTitle: titleOf(document) };
+}
+
+/** Puts pages behind those that the document has. */
+export async function docsReplaceFile({
+  id,
+  items,
+}: {
+  id: number;
+  items?: WantedPage[];
+}): Promise<PageChange> {
+  const document = await requireServerDocument(id);
+  if (!Array.isArray(items) || items.length === 0) return { ok: false, error: "нет новых страниц" };
+  const { bytes, pageCount } = await downloadPdf(document);
+  const { server_id: serverId } = document;
+  const file = { filesize: bytes.length, pageCount };
+  const session = await withoutFailing("docs.replaceFile session", () =>
+    scanRecords.findCurrentSession(serverId, file),
+  );
+
+  const added = await mergePages.prepare(items);
+  const existing = Array.from({ length: pageCount }, (_, index) => ({
+    kind: "pdf" as const,
+    bytes,
+    pageNumber: index + 1,
+    rotation: 0,
+  }));
+  const pdf = await pdfWriter.buildMergedPdf({ pages: [...existing, ...added.map(({ spec }) => spec)] });
+  await sendNewFile("docs.replaceFile", document, pdf);
+  if (session) {
+    await withoutFailing("docs.replaceFile session append", () =>
+      scanRecords.appendPages(session, added, pageCount, pdf.length),
+    );
+  }
+  return { ok: true, pages: pageCount + items.length, serverId };
+}
+
+/** Every page that the document has now: its photo where that is kept here, else a page of the server's file. */
+export async function docsEditPagesPreview({ id }: { id: number }) {
+  const document = await requireServerDocument(id);
+  const { server_id: serverId, filename } = document;
+  const { bytes, pageCount } = await downloadPdf(document);
+  const file = { filesize: bytes.length, pageCount };
+  const session = await withoutFailing("docs.editPagesPreview session", () =>
+    scanRecords.findCurrentSession(serverId, file),
+  );
+
+  // Row ids and server ids of different groups are the same small numbers.
+  const folder = join(documentFolders.ownUploadsDir, sanitizeBaseWithExt(requireWindowGroup()));
+  const workingCopy = join(folder, `edit-doc-${serverId}.pdf`);
+  const pages: (ImagePageItem | PdfPageItem)[] = [];
+  for (let number = 1; number <= pageCount; number++) {
+    const photo = session?.pages.find(({ page_no, image_uri }) => page_no === number && isPhoto(image_uri));
+    pages.push(
+      photo
+        ? await photoItem(photo, number)
+        : {
+            fileId: number,
+            path: workingCopy,
+            kind: "pdf",
+            name: filename || `Страница ${number}`,
+            pageNumber: number,
+            totalPages: pageCount,
+            thumb: null,
+          },
+    );
+  }
+  if (pages.some(({ kind }) => kind === "pdf")) await writeOwnFile(workingCopy, bytes);
+  return { existingCount: pageCount, pages, docTitle: titleOf(document) };
+}
+
+/** Builds the document anew from the pages that the user has left, added and put in order. */
+export async function docsReplaceFilePages({
+  id,
+  items,
+}: {
+  id: number;
+  items?: WantedPage[];
+}): Promise<PageChange> {
+  const document = await requireServerDocument(id);
+  const { server_id: serverId } = document;
+  const pages = await mergePages.prepare(Array.isArray(items) ? items : [], { readsPhotos: true });
+  if (pages.length === 0) return { ok: false, error: "нет страниц" };
+  const pdf = await pdfWriter.buildMergedPdf({ pages: pages.map(({ spec }) => spec) });
+  await sendNewFile("docs.replaceFilePages", document, pdf);
+  await withoutFailing("docs.replaceFilePages session rebuild", () =>
+    scanRecords.replacePages(serverId, document.title, pages, pdf.length),
+  );
+  return { ok: true, pages: pages.length, serverId };
+}
+
+/** Without its session, a document still has the pages of its file. */
+async function withoutFailing<Result>(step: string, run: () => Promise<Result>) {
+  try {
+    return await run();
+  } catch (error) {
+    console.warn(`[main-domain] ${step} failed:`, errorMessage(error));
+    return null;
+  }
+}
+
+async function downloadPdf({ server_id, filename }: ServerDocument) {
+  const { buffer: bytes } = await savrionClient.downloadDocumentBuffer(server_id);
+  // The name need not tell the truth.
+  if (bytes.toString("latin1", 0, 5) !== "%PDF-") {
+    const extension = pickedExtension(filename ?? "");
+    const kind = extension ? `.${extension}` : "без расширения";
+    throw new Error(`Страницы можно добавлять и менять только у PDF-документов — этот файл ${kind}`);
+  }
+  return { bytes, pageCount: await pdfWriter.countPages(bytes) };
+}
+
+async function sendNewFile(command: string, { server_id, filename, title }: ServerDocument, pdf: Uint8Array) {
+  const name = /\.pdf$/i.test(filename ?? "") && filename ? filename : pdfNameOf(title || "Документ");
+  const file = { buffer: pdf, name, mimeType: "application/pdf" };
+  await savrionClient.uploadDocumentFile(server_id, { file });
+  await withoutFailing(`${command} refresh`, () => refreshDocument(server_id));
+  emitChatEvent("docs-updated", {});
+}
+
+async function photoItem(
+  { image_uri: path, ocr_text, ocr_lines }: ScanPage,
+  number: number,
+): Promise<ImagePageItem> {
+  const head = textHead((ocr_text ?? "").split("\n"));
+  return {
+    fileId: number,
+    path,
+    kind: "image",
+    name: `Страница ${number} · фото`,
+    ext: extname(path).slice(1).toLowerCase(),
+    pageNumber: 1,
+    totalPages: 1,
+    thumb: await pagePreviews.mergeThumbOrNull(path),
+    ...(head.length > 0 && { textHead: head }),
+    ...(ocr_lines?.length && { ocrLines: ocr_lines }),
+  };
+}
+
+/** A page that came from a PDF is recorded with that file. */
+function isPhoto(path: string) {
+  return /\.(png|jpe?g)$/i.test(path) && existsSync(path);
+}
+
+function titleOf({ title, filename }: ServerDocument) {
+  return title || filename || "";
+}
