@@ -103,7 +103,8 @@ test("what can't be put together is told, and what can't be sent waits", async (
       return group.documents.at(-1);
     })
     .toMatchObject({ title: "Акт 01.02.2026", content: "Первая\nстраница", filename: "Акт 01.02.2026.pdf" });
-  expect(readdirSync(documentFolders.ownUploadsDir)).toEqual([]);
+  // Another pass may have sent it, and be about to clear up.
+  await expect.poll(() => readdirSync(documentFolders.ownUploadsDir)).toEqual([]);
 });
 
 test("drawn pages and turned photos are read; anything else is no page", async () => {

@@ -115,6 +115,9 @@ test("files that a killed application has left are sent once; those that are bei
   await pass();
   expect(titles()).toContain("Старый");
   await sending;
+  // The application was killed before the answer came.
+  await inSales(() => uploads.enqueue({ ...left, uuid: randomUUID() }, { isBeingSent: true }));
+  await pass();
   expect(titles().toSorted()).toEqual(["1.txt", "2.txt", "Старый"]);
   expect(await waiting()).toEqual([]);
 });

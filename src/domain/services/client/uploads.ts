@@ -80,7 +80,8 @@ export function uploadCalls({ send }: GroupRequests) {
   };
 }
 
-function isTitleTaken(error: unknown): error is ClientError {
+/** Whether the service has refused a document because another has its title. */
+export function isTitleTaken(error: unknown): error is ClientError {
   if (!(error instanceof ClientError)) return false;
   const { code } = (error.body ?? {}) as { code?: unknown };
   return code === "already_exists";

@@ -7,10 +7,12 @@ import type {
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { NetworkError } from "../../utils/serviceErrors.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
+import { isTitleTaken } from "../client/uploads.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import { withWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { DirectUploads } from "./DirectUploads.ts";
 import { isOwnTempFile } from "./documentFolders.ts";
+import { findArrivedFile } from "./findArrivedFile.ts";
 import { fileToSend } from "./pickedFile.ts";
 
 /** What happens to a row of the group in whose context the listeners are called. */
@@ -150,11 +152,17 @@ export class DesktopUploadQueue {
     const file = await fileToSend(path, name || "document.pdf").catch((cause) => {
       throw new Error(`файл больше не читается: ${name || path}`, { cause });
     });
-    return this.#needs.client.createDocument({
-      file,
-      title: title || name,
-      ...(ocr_text && { content: ocr_text }),
-    });
+    const { client } = this.#needs;
+    const sentTitle = title || name;
+    try {
+      return await client.createDocument({ file, title: sentTitle, ...(ocr_text && { content: ocr_text }) });
+    } catch (error) {
+      if (!isTitleTaken(error)) throw error;
+      // It may have arrived already: the application was ended, or the line cut, before the answer came.
+      const arrived = await findArrivedFile(client, path, sentTitle).catch(() => null);
+      if (!arrived) throw error;
+      return arrived;
+    }
   }
 
   async #removeOwnFile({ pdf_cache_uri: path }: UploadRow) {
