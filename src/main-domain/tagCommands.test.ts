@@ -24,6 +24,8 @@ test("a tag and its parents are kept here at once and reach the server on their 
   await dispatch("tags.save", { id, name: "Акции", parentIds: [second.id] });
   expect(await dispatch("tags.parents", { id })).toMatchObject([{ id: second.id }]);
   await expect.poll(parents).toEqual([second.name]);
+  await dispatch("tags.save", { id, name: "Акции", parentIds: null });
+  expect(await dispatch("tags.parents", { id })).toMatchObject([{ id: second.id }]);
   await dispatch("tags.save", { id, name: "Акции" });
   expect(await dispatch("tags.parents", { id })).toEqual([]);
 

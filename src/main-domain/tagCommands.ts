@@ -30,14 +30,20 @@ export async function tagsParents({ id }: { id: number }) {
   return tags.getParents(id);
 }
 
-type TagForm = { id?: number | null; name?: string; description?: string | null; parentIds?: number[] };
+type TagForm = {
+  id?: number | null;
+  name?: string;
+  description?: string | null;
+  /** Null leaves the parents as they are; without it the tag loses them all. */
+  parentIds?: number[] | null;
+};
 
-export async function tagsSave({ id: knownId, name: givenName, description, parentIds }: TagForm) {
+export async function tagsSave({ id: knownId, name: givenName, description, parentIds = [] }: TagForm) {
   const name = givenName?.trim();
   if (!name) throw new Error("Введите название тега");
   const fields = { name, description: description?.trim() || null };
   const { id } = knownId ? await tags.update(knownId, fields) : await tags.create(fields);
-  await setTags(parents, id, Array.isArray(parentIds) ? parentIds : []);
+  if (Array.isArray(parentIds)) await setTags(parents, id, parentIds);
   syncQuietly();
   return { id };
 }

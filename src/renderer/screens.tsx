@@ -9,9 +9,6 @@ export const DialogsScreen = screenToCome("AI-помощник");
 export const DocumentsScreen = screenToCome("Документы");
 export const DocumentDetailScreen = screenToCome("Документ");
 export const MyDocumentsScreen = screenToCome("Мои документы");
-export const TagsScreen = screenToCome("Теги");
-export const ArticlesScreen = screenToCome("Статьи");
-export const FeedScreen = screenToCome("Что нового");
 export const ConferencesScreen = screenToCome("Видеоконференции");
 export const ConferenceTab = screenToCome("Видеоконференция");
 

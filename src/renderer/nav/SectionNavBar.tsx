@@ -19,6 +19,9 @@ type Props = {
   addressId?: string | number | null;
 };
 
+/** The ways that every section is given. */
+export type SectionWays = Pick<Props, "onOpenChat" | "onOpenDocuments" | "onHome" | "openViewTab">;
+
 /** The right side of a section's header: the ways to the other sections and back to the groups. */
 export function SectionNavBar({
   onOpenChat,

@@ -1,20 +1,20 @@
 import { memo, useEffect } from "react";
 import type { ViewName } from "../../domain/utils/tabView.ts";
+import { ArticlesScreen } from "../articles/ArticlesScreen.tsx";
+import { FeedScreen } from "../feed/FeedScreen.tsx";
 import { HubScreen } from "../hub/HubScreen.tsx";
 import { ProfileScreen } from "../profile/ProfileScreen.tsx";
 import {
-  ArticlesScreen,
   ConferencesScreen,
   ConferenceTab,
   DialogsScreen,
   DocumentDetailScreen,
   DocumentsScreen,
-  FeedScreen,
   MyDocumentsScreen,
-  TagsScreen,
 } from "../screens.tsx";
 import { viewLabel } from "../tabs/labels.ts";
 import type { TabRecord } from "../tabs/model.ts";
+import { TagsScreen } from "../tags/TagsScreen.tsx";
 import { UsersScreen } from "../users/UsersScreen.tsx";
 import type { Navigation } from "./createNavigation.ts";
 import type { Appearance } from "./useAppearance.ts";

@@ -74,7 +74,7 @@ export type FeedItem = {
   created: string;
 };
 
-type FeedQuery = PageQuery & {
+export type FeedQuery = PageQuery & {
   type?: "all" | FeedItem["content_type"];
   sortBy?: "created" | "title";
   sortOrder?: "asc" | "desc";

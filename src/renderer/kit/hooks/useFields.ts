@@ -6,7 +6,8 @@ export function useFields<Name extends string>(initial: Record<Name, string>) {
   const setValue = (name: Name, value: string) => setValues((old) => ({ ...old, [name]: value }));
   const field = (name: Name) => ({
     value: values[name],
-    onChange: (event: ChangeEvent<HTMLInputElement>) => setValue(name, event.target.value),
+    onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      setValue(name, event.target.value),
   });
   return { values, setValue, field };
 }

@@ -1,0 +1,70 @@
+import { useCallback, useState } from "react";
+import type { ArticleRow } from "../../domain/repositories/ArticleRepository.ts";
+import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
+import { Segments } from "../kit/controls/Segments.tsx";
+import { FormModal } from "../kit/FormModal.tsx";
+import { useFields } from "../kit/hooks/useFields.ts";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { TagsField } from "../tags/TagsField.tsx";
+import { ArticleAccessOptions, ArticleStatusOptions } from "./articleOptions.ts";
+
+type Props = {
+  /** Null for a new one. */
+  article: ArticleRow | null;
+  onClose: () => void;
+  onSaved: () => void;
+};
+
+export function ArticleEditModal({ article, onClose, onSaved }: Props) {
+  const id = article?.id ?? null;
+  const { values, field } = useFields({
+    title: article?.title ?? "",
+    description: article?.description ?? "",
+  });
+  const [status, setStatus] = useState(article?.status ?? "draft");
+  const [access, setAccess] = useState(article?.access_level ?? "link");
+  const [tagIds, setTagIds] = useState<number[] | null>(null);
+  const readTags = useCallback(
+    async () => (id === null ? [] : (await callDomain("articles.get", { id })).tags),
+    [id],
+  );
+  const form = useSubmit(async () => {
+    const title = values.title.trim();
+    if (!title) throw new Error("Введите заголовок");
+    const description = values.description.trim() || null;
+    const fields = { title, description, status, access_level: access };
+    await callDomain("articles.save", { id, fields, tagIds });
+    onSaved();
+  });
+
+  return (
+    <FormModal
+      {...form}
+      title={article ? "Изменить статью" : "Новая статья"}
+      submitLabel={article ? "Сохранить" : "Создать"}
+      width={680}
+      onClose={onClose}
+    >
+      <Field label="Заголовок *">
+        <TextInput {...field("title")} autoFocus={!article} placeholder="О чём статья" maxLength={255} />
+      </Field>
+      <Field label="Содержание">
+        <TextArea {...field("description")} rows={6} placeholder="Текст статьи" />
+      </Field>
+      <Setting label="Статус">
+        <Segments options={ArticleStatusOptions} value={status} onChange={setStatus} />
+      </Setting>
+      <Setting label="Доступ">
+        <Segments options={ArticleAccessOptions} value={access} onChange={setAccess} />
+      </Setting>
+      <TagsField
+        label="Теги"
+        none="Нет тегов. Создайте их в разделе «Теги»."
+        readChosen={readTags}
+        value={tagIds}
+        onChange={setTagIds}
+      />
+    </FormModal>
+  );
+}

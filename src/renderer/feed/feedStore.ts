@@ -1,0 +1,42 @@
+import type { FeedItem } from "../../domain/services/client/documents.ts";
+import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { type FeedFilter, FeedFilters } from "./feedKinds.ts";
+
+export type FeedPages = {
+  items: FeedItem[];
+  total: number;
+  /** How many there are, and the last one that is among the items. */
+  pages: number;
+  page: number;
+};
+
+const FILTER_KEY = "qel_feed_filter_v1";
+
+export const feedCacheKey = (group: string | null | undefined) => `feed-cache:${group || "default"}`;
+
+export function readFilter(): FeedFilter {
+  const stored = readLocal(FILTER_KEY);
+  return FeedFilters.find(({ value }) => value === stored)?.value ?? "all";
+}
+
+export const writeFilter = (filter: FeedFilter) => writeLocal(FILTER_KEY, filter);
+
+/** What the feed of the group showed last; null when that was under another filter. */
+export function readFirstPage(group: string | null | undefined, filter: FeedFilter): FeedPages | null {
+  try {
+    const stored = JSON.parse(readLocal(feedCacheKey(group)) ?? "null");
+    if (stored?.type !== filter || !Array.isArray(stored.items)) return null;
+    return { items: stored.items, total: stored.total || 0, pages: stored.pages || 1, page: 1 };
+  } catch {
+    // It is only there to open at once; the server has it all.
+    return null;
+  }
+}
+
+export function writeFirstPage(
+  group: string | null | undefined,
+  type: FeedFilter,
+  { items, total, pages }: FeedPages,
+) {
+  writeLocal(feedCacheKey(group), JSON.stringify({ type, items, total, pages, savedAt: Date.now() }));
+}

@@ -1,0 +1,63 @@
+import { useCallback } from "react";
+import type { TagRow } from "../../domain/repositories/TagRepository.ts";
+import { Checkbox } from "../kit/controls/Checkbox.tsx";
+import { Checklist } from "../kit/controls/Checklist.tsx";
+import { Field } from "../kit/controls/Field.tsx";
+import { Loading } from "../kit/controls/Loading.tsx";
+import { LoadState } from "../kit/LoadState.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+
+type Props = {
+  label: string;
+  /** Says that there is nothing to choose from. */
+  none: string;
+  /** The tags that the thing has so far. It must keep its identity between renders. */
+  readChosen: () => Promise<Pick<TagRow, "id">[]>;
+  /** Null until the user has chosen: sent like that, it leaves the tags as they are, also those that never arrived here. */
+  value: number[] | null;
+  onChange: (ids: number[]) => void;
+  /** A tag that cannot be chosen. */
+  except?: number;
+  /** Tells what each tag means. */
+  hints?: boolean;
+};
+
+/** Chooses among the tags of the group. */
+export function TagsField({ label, none, readChosen, value, onChange, except, hints = false }: Props) {
+  const read = useCallback(async () => {
+    const [chosen, all] = await Promise.all([readChosen(), callDomain("tags.list", {})]);
+    return { chosen: chosen.map(({ id }) => id), offered: all.filter(({ id }) => id !== except) };
+  }, [readChosen, except]);
+  const tags = useLiveData(read);
+  const chosen = value ?? tags.data?.chosen ?? [];
+
+  return (
+    <Field label={`${label} (${chosen.length})`}>
+      <LoadState {...tags} inline loading={<Loading rows={3} rowHeight={32} />}>
+        {({ offered }) =>
+          offered.length === 0 ? (
+            <p className="note">{none}</p>
+          ) : (
+            <Checklist>
+              {offered.map(({ id, name, description }) => (
+                <Checkbox
+                  key={id}
+                  checked={chosen.includes(id)}
+                  hint={hints ? description : null}
+                  onChange={(isChosen) =>
+                    onChange(isChosen ? [...chosen, id] : chosen.filter((other) => other !== id))
+                  }
+                >
+                  <span className="ellipsis" title={name}>
+                    {name}
+                  </span>
+                </Checkbox>
+              ))}
+            </Checklist>
+          )
+        }
+      </LoadState>
+    </Field>
+  );
+}
