@@ -1,0 +1,91 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { findAccessFaults } from "../startPages.ts";
+import { startSignedIn } from "../startSignedIn.ts";
+
+let running: Awaited<ReturnType<typeof startSignedIn>>;
+let page: Page;
+beforeAll(async () => {
+  running = await startSignedIn();
+  page = running.page;
+});
+afterAll(() => running.stop());
+
+beforeEach(async () => {
+  running.service.switches.length = 0;
+  await page.reload();
+});
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const row = (name: string) => page.locator(".row-main", { hasText: name });
+
+test("a tag is created under another, keeps its parent when only its text changes, and is deleted", async () => {
+  await button("Теги").click();
+  await button("Новый тег").click();
+  await button("Создать").click();
+  await page.getByText("Введите название тега").waitFor();
+  await page.getByLabel("Название *").fill(" Акции ");
+  await page.getByRole("checkbox", { name: /^Цены/ }).check();
+  await button("Создать").click();
+
+  await row("Акции").click();
+  await page.getByText("Родительские теги (1)").waitFor();
+  expect(await page.getByRole("checkbox", { name: /^Акции/ }).count()).toBe(0);
+  await page.getByLabel("Описание").fill("Скидки на месяц");
+  await button("Сохранить").click();
+  await row("Скидки на месяц").click();
+  await page.getByText("Родительские теги (1)").waitFor();
+  expect(await findAccessFaults(page)).toEqual([]);
+  await button("Отмена").click();
+
+  await page.getByPlaceholder("Поиск по названию...").fill("Акц");
+  await expect.poll(() => page.locator(".row-main").count()).toBe(1);
+  await button("Удалить тег Акции").click();
+  await page.getByText("«Акции» будет удалён.").waitFor();
+  await button("Удалить").click();
+  await page.getByText("По запросу «Акц» ничего не совпало").waitFor();
+});
+
+test("an article is written, and opens with all that was written", async () => {
+  await button("Статьи").click();
+  await button("Новая статья").click();
+  await page.getByLabel("Заголовок *").fill("Отпуска летом");
+  await page.getByLabel("Содержание").fill("Заявления до мая");
+  await button("Опубликован").click();
+  await page.getByRole("checkbox", { name: "Регламенты" }).check();
+  await button("Создать").click();
+  await row("Заявления до мая").click();
+  await page.getByText("Теги (1)").waitFor();
+  expect(await button("Опубликован").getAttribute("aria-pressed")).toBe("true");
+  await button("Отмена").click();
+});
+
+test("the feed opens with what it showed last, and shows the filter that was chosen last", async () => {
+  const { log, switches } = running.service;
+  const requests = () => log.filter(({ path }) => path.includes("/api/feed")).length;
+  await button("Что нового").click();
+  await page
+    .getByRole("button", { name: /^Документ: / })
+    .first()
+    .waitFor();
+  expect(requests()).toBe(1);
+
+  // The answer to the first choice comes after that to the second.
+  switches.push({ match: "type=document", delayMs: 1500 });
+  await page.getByRole("tab", { name: "Документы" }).click();
+  await page.getByRole("tab", { name: "Статьи" }).click();
+  await page
+    .getByRole("button", { name: /^Статья: / })
+    .first()
+    .waitFor();
+  await page.waitForTimeout(2000);
+  expect(await page.getByRole("button", { name: /^Документ: / }).count()).toBe(0);
+
+  await page.reload();
+  await button("Что нового").click();
+  await page
+    .getByRole("button", { name: /^Статья: / })
+    .first()
+    .waitFor();
+  expect(requests()).toBe(3);
+});
