@@ -35,6 +35,8 @@ export const PAGE_COMMANDS = {
 
 type ServerDocument = Awaited<ReturnType<typeof requireServerDocument>>;
 
+type PageRequest = { id: number; items?: WantedPage[] };
+
 export type PageChange = { ok: true; pages: number; serverId: number } | { ok: false; error: string };
 
 /** The photos and texts that the document was put together from, if that was done on this computer. */
@@ -60,21 +62,10 @@ export async function docsReplacePreview({ id, files }: { id: number; files?: Pi
 }
 
 /** Puts pages behind those that the document has. */
-export async function docsReplaceFile({
-  id,
-  items,
-}: {
-  id: number;
-  items?: WantedPage[];
-}): Promise<PageChange> {
+export async function docsReplaceFile({ id, items }: PageRequest): Promise<PageChange> {
   const document = await requireServerDocument(id);
   if (!Array.isArray(items) || items.length === 0) return { ok: false, error: "нет новых страниц" };
-  const { bytes, pageCount } = await downloadPdf(document);
-  const { server_id: serverId } = document;
-  const file = { filesize: bytes.length, pageCount };
-  const session = await withoutFailing("docs.replaceFile session", () =>
-    scanRecords.findCurrentSession(serverId, file),
-  );
+  const { bytes, pageCount, session } = await downloadWithSession("docs.replaceFile", document);
 
   const added = await mergePages.prepare(items);
   const existing = Array.from({ length: pageCount }, (_, index) => ({
@@ -90,22 +81,17 @@ export async function docsReplaceFile({
       scanRecords.appendPages(session, added, pageCount, pdf.length),
     );
   }
-  return { ok: true, pages: pageCount + items.length, serverId };
+  return { ok: true, pages: pageCount + items.length, serverId: document.server_id };
 }
 
 /** Every page that the document has now: its photo where that is kept here, else a page of the server's file. */
 export async function docsEditPagesPreview({ id }: { id: number }) {
   const document = await requireServerDocument(id);
-  const { server_id: serverId, filename } = document;
-  const { bytes, pageCount } = await downloadPdf(document);
-  const file = { filesize: bytes.length, pageCount };
-  const session = await withoutFailing("docs.editPagesPreview session", () =>
-    scanRecords.findCurrentSession(serverId, file),
-  );
+  const { bytes, pageCount, session } = await downloadWithSession("docs.editPagesPreview", document);
 
   // Row ids and server ids of different groups are the same small numbers.
   const folder = join(documentFolders.ownUploadsDir, sanitizeBaseWithExt(requireWindowGroup()));
-  const workingCopy = join(folder, `edit-doc-${serverId}.pdf`);
+  const workingCopy = join(folder, `edit-doc-${document.server_id}.pdf`);
   const pages: (ImagePageItem | PdfPageItem)[] = [];
   for (let number = 1; number <= pageCount; number++) {
     const photo = session?.pages.find(({ page_no, image_uri }) => page_no === number && isPhoto(image_uri));
@@ -116,7 +102,7 @@ export async function docsEditPagesPreview({ id }: { id: number }) {
             fileId: number,
             path: workingCopy,
             kind: "pdf",
-            name: filename || `Страница ${number}`,
+            name: document.filename || `Страница ${number}`,
             pageNumber: number,
             totalPages: pageCount,
             thumb: null,
@@ -128,13 +114,7 @@ export async function docsEditPagesPreview({ id }: { id: number }) {
 }
 
 /** Builds the document anew from the pages that the user has left, added and put in order. */
-export async function docsReplaceFilePages({
-  id,
-  items,
-}: {
-  id: number;
-  items?: WantedPage[];
-}): Promise<PageChange> {
+export async function docsReplaceFilePages({ id, items }: PageRequest): Promise<PageChange> {
   const document = await requireServerDocument(id);
   const { server_id: serverId } = document;
   const pages = await mergePages.prepare(Array.isArray(items) ? items : [], { readsPhotos: true });
@@ -147,7 +127,7 @@ export async function docsReplaceFilePages({
   return { ok: true, pages: pages.length, serverId };
 }
 
-/** Without its session, a document still has the pages of its file. */
+/** For steps without which the document still has the pages of its file. */
 async function withoutFailing<Result>(step: string, run: () => Promise<Result>) {
   try {
     return await run();
@@ -166,6 +146,16 @@ async function downloadPdf({ server_id, filename }: ServerDocument) {
     throw new Error(`Страницы можно добавлять и менять только у PDF-документов — этот файл ${kind}`);
   }
   return { bytes, pageCount: await pdfWriter.countPages(bytes) };
+}
+
+/** The session is null when it describes another file than the document has now. */
+async function downloadWithSession(command: string, document: ServerDocument) {
+  const { bytes, pageCount } = await downloadPdf(document);
+  const file = { filesize: bytes.length, pageCount };
+  const session = await withoutFailing(`${command} session`, () =>
+    scanRecords.findCurrentSession(document.server_id, file),
+  );
+  return { bytes, pageCount, session };
 }
 
 async function sendNewFile(command: string, { server_id, filename, title }: ServerDocument, pdf: Uint8Array) {

@@ -132,14 +132,15 @@ export class DesktopUploadQueue {
       this.#emit({ type: "uploaded", uploadId, serverDocumentId, title });
       return "settled";
     } catch (error) {
-      const isWaiting = isTimeout(error)
+      const hasTimedOut = isTimeout(error);
+      const mayTryAgain = hasTimedOut
         ? this.#countTimeout(uuid) < MAX_TIMEOUTS
         : error instanceof NetworkError;
-      if (isWaiting) {
+      if (mayTryAgain) {
         await uploads.backToPending(uploadId);
         this.#emit({ type: "requeued", uploadId });
         // One large file on a slow line must not hold up all others.
-        return isTimeout(error) ? "settled" : "server-lost";
+        return hasTimedOut ? "settled" : "server-lost";
       }
       this.#timeouts.delete(uuid);
       await uploads.markFailed(uploadId, errorMessage(error));

@@ -51,7 +51,7 @@ export class MergePages {
     if (!path) throw new Error("страница без пути файла");
     if (kind === "image") return this.#preparePhoto({ ...page, path }, readsPhotos);
     if (kind !== "pdf") throw new Error(`неподдерживаемая страница: ${name || path}`);
-    const spec = { kind, path, pageNumber, rotation: page.rotation ?? 0 };
+    const spec = { kind, path, pageNumber, rotation: fullTurn(page.rotation) };
     return { path, spec, textHead: nullWhenEmpty(page.textHead), ocrLines: null };
   }
 
