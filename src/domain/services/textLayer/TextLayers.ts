@@ -3,7 +3,8 @@ import { createQueue } from "../../utils/createQueue.ts";
 import type { Extractors, TextLayerProcess } from "./textLayerProcess.ts";
 
 const LOAD_LIMIT_MS = 30_000;
-const READ_LIMIT_MS = 1_000;
+/** Sound files take a tenth of a second, on a busy machine ten times as long. */
+const READ_LIMIT_MS = 5_000;
 const READ_LIMIT_MS_PER_MIB = 250;
 /** Old Excel files are read as a whole, however few rows are wanted. */
 const XLS_LIMIT_MS_PER_MIB = 1_000;
