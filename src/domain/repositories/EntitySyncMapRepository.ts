@@ -5,8 +5,10 @@ const TABLES = { tag: "tags", article: "articles", conference: "conferences", do
 export type MappedType = keyof typeof TABLES;
 
 /** A row that was sent to the server and of which no answer told whether it arrived. */
-export type UnansweredCreate = {
+export type UnansweredRow = {
   id: number;
+  /** 0 for a new row. */
+  server_id: number;
   /** Of the row as it was sent. */
   updated_at: string;
   /** What was sent, as a digest. */
@@ -55,30 +57,31 @@ export class EntitySyncMapRepository {
     );
   }
 
-  // A create under way has no server id yet, but the map must outlive the process that waits for the answer. It stands
-  // under a type of its own. There is never more than one: before the next create the list tells what became of it.
+  // What is being sent must outlive the process that waits for the answer. It stands under a type of its own. There
+  // is never more than one: before anything else is sent, the list tells what became of it.
 
-  async noteCreate(entityType: MappedType, { id, updated_at, digest }: UnansweredCreate) {
+  async noteSent(entityType: MappedType, { id, server_id, updated_at, digest }: UnansweredRow) {
     const db = await this.#openDb();
     await db.runAsync(
       `INSERT OR REPLACE INTO entity_sync_map (entity_type, local_id, server_id, uuid, last_synced_at)
-       VALUES (?, ?, 0, ?, ?)`,
-      [createdType(entityType), id, digest, updated_at],
+       VALUES (?, ?, ?, ?, ?)`,
+      [sentType(entityType), id, server_id, digest, updated_at],
     );
   }
 
-  async getUnansweredCreate(entityType: MappedType) {
+  async getUnanswered(entityType: MappedType) {
     const db = await this.#openDb();
-    return db.getFirstAsync<UnansweredCreate>(
-      "SELECT local_id AS id, last_synced_at AS updated_at, uuid AS digest FROM entity_sync_map WHERE entity_type = ?",
-      [createdType(entityType)],
+    return db.getFirstAsync<UnansweredRow>(
+      `SELECT local_id AS id, server_id, last_synced_at AS updated_at, uuid AS digest
+       FROM entity_sync_map WHERE entity_type = ?`,
+      [sentType(entityType)],
     );
   }
 
-  async forgetCreate(entityType: MappedType) {
+  async forgetSent(entityType: MappedType) {
     const db = await this.#openDb();
-    await db.runAsync("DELETE FROM entity_sync_map WHERE entity_type = ?", [createdType(entityType)]);
+    await db.runAsync("DELETE FROM entity_sync_map WHERE entity_type = ?", [sentType(entityType)]);
   }
 }
 
-const createdType = (entityType: MappedType) => `${entityType} created`;
+const sentType = (entityType: MappedType) => `${entityType} sent`;

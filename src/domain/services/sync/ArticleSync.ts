@@ -16,15 +16,13 @@ export function createArticleSync({ articles, client, ...needs }: Needs) {
     getPage: client.getArticles,
     deleteOnServer: client.deleteArticle,
     updateOnServer: client.updateArticle,
-    creation: {
-      createOnServer: client.createArticle,
-      contentOf: ({ title, description, status, access_level }) => [
-        title,
-        description || null,
-        status,
-        access_level,
-      ],
-    },
+    createOnServer: client.createArticle,
+    contentOf: ({ title, description, status, access_level }) => [
+      title,
+      description || null,
+      status,
+      access_level,
+    ],
     tagLinks: { links: articles, addTags: client.addArticleTags, removeTag: client.removeArticleTag },
   });
 }

@@ -18,7 +18,8 @@ export function createConferenceSync({ conferences, client, ...needs }: Needs) {
     getPage: client.getConferences,
     deleteOnServer: client.deleteConference,
     updateOnServer,
-    creation: { createOnServer, contentOf },
+    createOnServer,
+    contentOf,
     takeServerFields,
     tagLinks: { links: conferences, addTags, removeTag: client.removeConferenceTag },
   });

@@ -123,6 +123,28 @@ test.each([
   },
 );
 
+test("what was done after a change whose answer was lost stays, though the server dates that change later", async () => {
+  const { group, tags, tagSync, service, find } = await startPulled();
+  group.clockAheadMs = HOUR_MS;
+  const [changed, deleted] = group.tags;
+  const [changedId, deletedId] = [await find(changed?.name ?? ""), await find(deleted?.name ?? "")].map(
+    ({ id }) => id,
+  );
+  for (const [id = 0, act] of [
+    [changedId, () => tags.update(changedId ?? 0, { description: "2" })],
+    [deletedId, () => tags.softDelete(deletedId ?? 0)],
+  ] as const) {
+    await tags.update(id, { description: "1" });
+    service.switches.push({ match: "PATCH", times: 1, fault: "drop-in-header" });
+    await expect(tagSync.push()).rejects.toMatchObject({ name: "NetworkError" });
+    await act();
+    await tagSync.pull();
+    await tagSync.push();
+  }
+  expect(changed?.description).toBe("2");
+  expect(group.tags).not.toContain(deleted);
+});
+
 test("refused rows and links are passed over, and a refused deletion is taken back", async () => {
   const { group, tags, tagSync, service, find, syncLog } = await startPulled();
   const [first, second, third] = group.tags;

@@ -19,7 +19,8 @@ export function createTagSync({ tags, client, ...needs }: Needs) {
     getPage: client.getTags,
     deleteOnServer: client.deleteTag,
     updateOnServer: (serverId, { name, description }) => client.updateTag(serverId, { name, description }),
-    creation: { createOnServer, contentOf: ({ name, description = null }) => [name, description] },
+    createOnServer,
+    contentOf: ({ name, description }) => [name, description || null],
     tagLinks: {
       links: {
         getPendingTagPushes: tags.getPendingParentPushes,

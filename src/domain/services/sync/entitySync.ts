@@ -27,13 +27,10 @@ export type SyncedEntity<Row extends SyncedRow, FromServer extends ServerRow> = 
   deleteOnServer: (serverId: number, row: Row) => Promise<unknown>;
   /** Answers the row as the server has it now. */
   updateOnServer: (serverId: number, row: Row) => Promise<FromServer>;
-  /** Without it, rows that the server doesn't know are left alone. */
-  creation?: {
-    /** Answers the server's row. */
-    createOnServer: (row: Row) => Promise<FromServer>;
-    /** By this a row on the list is known again whose create was never answered. */
-    contentOf: (row: Row | FromServer) => unknown;
-  };
+  /** Answers the server's row. Without it, rows that the server doesn't know are left alone. */
+  createOnServer?: (row: Row) => Promise<FromServer>;
+  /** By this a row on the list is known again that was sent and never answered. */
+  contentOf: (row: Row | FromServer) => unknown;
   /** For a row that was changed later here: takes what the server alone decides. */
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
   /** The rows that were just deleted on the server from here: a list that was asked for before still has them. */
@@ -50,8 +47,15 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
 ) {
   const { syncLog, syncMap, transaction } = needs;
   const { type, logName, rows, getPage, takeServerFields, tombstones } = entity;
-  const digestOf = (row: Row | FromServer) => digest(entity.creation?.contentOf(row));
-  const { storeListed, storeAnswer } = storeServerRows({ type, syncMap, rows, takeServerFields, tombstones });
+  const digestOf = (row: Row | FromServer) => digest(entity.contentOf(row));
+  const { storeListed, storeAnswer } = storeServerRows({
+    type,
+    syncMap,
+    rows,
+    digestOf,
+    takeServerFields,
+    tombstones,
+  });
 
   return { ...groupRuns({ pull, push }), applyServerRow };
 
@@ -64,7 +68,8 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
   }
 
   async function pull() {
-    const created = await syncMap.getUnansweredCreate(type);
+    const sent = await syncMap.getUnanswered(type);
+    const created = sent?.server_id === 0 ? sent : null;
     // An old row could say the same. The clocks of the two sides need not agree.
     const earliest = Date.parse(created?.updated_at ?? "") - DAY_MS;
     const isCreated = (row: FromServer) =>
@@ -81,13 +86,13 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
     const list = { syncLog, transaction, entity: type, logName, getPage, store, rows };
     const { pulled, missing } = await pullList(list);
     if (missing) await syncMap.cleanupOrphans(type);
-    if (created) await syncMap.forgetCreate(type);
+    if (sent) await syncMap.forgetSent(type);
     return { pulled };
   }
 
   async function push() {
-    // The list tells what became of a create whose answer was lost, before the row is sent once more.
-    if (await syncMap.getUnansweredCreate(type)) await pull();
+    // The list tells what became of a row whose answer was lost, before anything is sent again.
+    if (await syncMap.getUnanswered(type)) await pull();
     const { hasRestored, ...result } = await pushRows(needs, entity, { digestOf, storeAnswer });
     if (hasRestored) await pull();
     return result;

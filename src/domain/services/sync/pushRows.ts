@@ -69,32 +69,40 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
 
   async function pushUpdates() {
     for await (const row of unsentRows()) {
-      if (row.server_id === null) continue;
+      const { server_id } = row;
+      if (server_id === null) continue;
       try {
-        const answer = confirmed(await entity.updateOnServer(row.server_id, row));
-        await transaction(() => storeAnswer(row, answer));
+        await send(row, () => entity.updateOnServer(server_id, row));
         counts.updated += 1;
       } catch (error) {
         if (await isGone(error)) await remove(row.id);
         else await reject(row.id, error);
       }
+      await syncMap.forgetSent(type);
     }
   }
 
   async function pushCreates() {
-    if (!entity.creation) return;
+    const { createOnServer } = entity;
+    if (!createOnServer) return;
     for await (const row of unsentRows()) {
       if (row.server_id !== null) continue;
-      await syncMap.noteCreate(type, { id: row.id, updated_at: row.updated_at, digest: digestOf(row) });
       try {
-        const answer = confirmed(await entity.creation.createOnServer(row));
-        await transaction(() => storeAnswer(row, answer));
+        await send(row, () => createOnServer(row));
         counts.created += 1;
       } catch (error) {
         await reject(row.id, error);
       }
-      await syncMap.forgetCreate(type);
+      await syncMap.forgetSent(type);
     }
+  }
+
+  /** Until the caller knows how it went, the map remembers what was sent. */
+  async function send(row: Row, request: () => Promise<FromServer>) {
+    const { id, server_id, updated_at } = row;
+    await syncMap.noteSent(type, { id, server_id: server_id ?? 0, updated_at, digest: digestOf(row) });
+    const answer = confirmed(await request());
+    await transaction(() => storeAnswer(row, answer));
   }
 
   /** Each row as it is when its turn comes: the user goes on working. */

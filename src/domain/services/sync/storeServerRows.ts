@@ -13,6 +13,7 @@ type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
     SyncedRows<Row, FromServer>,
     "getById" | "findVersion" | "upsertFromServer" | "markSynced" | "markSentBefore" | "softDelete"
   >;
+  digestOf: (row: FromServer) => string;
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
   tombstones?: { has: (serverRow: FromServer) => boolean };
 };
@@ -21,7 +22,7 @@ type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
 export function storeServerRows<Row extends SyncedRow, FromServer extends ServerRow>(
   needs: Needs<Row, FromServer>,
 ) {
-  const { type, syncMap, rows, takeServerFields, tombstones } = needs;
+  const { type, syncMap, rows, digestOf, takeServerFields, tombstones } = needs;
 
   /** For a row that the server lists: the side that changed it last wins. Null for one that was deleted meanwhile. */
   async function storeListed(serverRow: FromServer): Promise<Outcome | null> {
@@ -32,6 +33,12 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
     if (version && compareByUpdatedAt(version, serverRow) === "local") {
       await takeServerFields?.(version.id, serverRow);
       return "skipped";
+    }
+    const sent = version && version.sync_state !== "synced" && (await syncMap.getUnanswered(type));
+    if (sent && sent.id === version.id && sent.digest === digestOf(serverRow)) {
+      // The server dates what came from here by its own clock, which doesn't make it newer than what followed here.
+      await storeAnswer(sent, serverRow);
+      return "updated";
     }
     await store(serverRow);
     return version ? "updated" : "new";
