@@ -1,15 +1,18 @@
 import { readFileSync } from "node:fs";
+import { flushCompileCache } from "node:module";
 import { dirname, join } from "node:path";
 import { diagFileLog, setDiagLogFolder } from "../src/domain/services/diagFileLog.ts";
 import { bridgeScript } from "./bridge/bridgeScript.ts";
 import { createDesktopShell } from "./desktop/createDesktopShell.ts";
+import { APP_NAME, isUpdating, launched } from "./launch.ts";
 import { installBadgeChannel } from "./native/appBadge.ts";
 import { installClipboardChannel } from "./native/clipboard.ts";
 import { installFilePicker } from "./native/filePicker.ts";
 import { installShortPathDlopen } from "./native/shortPathDlopen.ts";
 import { installRoomChannels } from "./rooms/roomChannels.ts";
 import { readBuildInfo } from "./startup/buildInfo.ts";
-import { extractDeeplink, hasSwitch, openLinkWhenLoaded, registerDeepLinks } from "./startup/deepLinks.ts";
+import { extractDeeplink } from "./startup/commandLine.ts";
+import { openLinkWhenLoaded, registerDeepLinks } from "./startup/deepLinks.ts";
 import { installQuitWatchdog } from "./startup/quitWatchdog.ts";
 import { setRuntimeDirs, setRuntimeFacts } from "./startup/runtimeEnvironment.ts";
 import { takeSingleInstanceLock, welcomeSecondStarts } from "./startup/singleInstance.ts";
@@ -36,7 +39,8 @@ const { version } = JSON.parse(readFileSync(join(applicationFolder, "package.jso
 const { platform } = process;
 
 const shell = createDesktopShell({
-  appName: "Korvan",
+  appName: APP_NAME,
+  launch: launched,
   appVersion: version,
   // Only packages carry a build number.
   isInstalled: buildInfo.build !== null,
@@ -49,16 +53,13 @@ const shell = createDesktopShell({
 setDiagLogFolder(join(shell.folder("userData"), "logs"));
 
 const windows = new WindowRegistry();
-const { commandLine } = shell.process;
-const coldDeeplink = extractDeeplink(commandLine);
+const coldDeeplink = extractDeeplink(shell.process.commandLine);
 
-// A locked or broken keyring of the desktop must not keep the window from opening.
-shell.appendSwitch("password-store", "basic");
 if (platform === "win32") shell.setUserModelId(WINDOWS_USER_MODEL_ID);
 installRoomChannels(shell);
 installClipboardChannel(shell);
 
-if (hasSwitch(commandLine, "--apply-update")) {
+if (isUpdating) {
   console.error("This version cannot apply update packages yet");
   shell.exit(1);
 }
@@ -98,6 +99,8 @@ async function openApplication() {
     lifecycleLog(`uncaught: ${error?.stack ?? error}`);
   });
   const mainWindow = createWindow(shell, windows);
+  // Else only an orderly end would write it, and many applications end with the computer.
+  mainWindow.page.on("loaded", () => flushCompileCache());
   if (coldDeeplink) openLinkWhenLoaded(mainWindow, coldDeeplink);
   startBackgroundSync(shell, windows, dispatch);
   shell.on("reopen", () => {
@@ -111,7 +114,7 @@ async function openApplication() {
 
 /** Without its data folder or its windows the application is of no use to anybody. */
 function giveUp(error: Error) {
-  lifecycleLog(`startup failed: ${error.message}`);
+  lifecycleLog([`startup failed: ${error.message}`, error.cause].filter(Boolean).join("\n"));
   shell.showBlockingMessageBox({
     title: "Korvan",
     message: "Не удалось запустить Korvan.",

@@ -15,4 +15,5 @@ for (const stream of [process.stdout, process.stderr]) stream.on("error", () => 
 
 const { LOCALAPPDATA, XDG_CACHE_HOME } = process.env;
 enableCompileCache(join(LOCALAPPDATA || XDG_CACHE_HOME || join(homedir(), ".cache"), "korvan"));
+await import("./launch.ts");
 await import("./main.ts");

@@ -23,6 +23,9 @@ export type Place = Omit<WindowOptions, "title">;
 /** By this name the desktop finds the application that a window belongs to. */
 export const WINDOW_CLASS = "korvan";
 
+/** Ends the address of a window that we have opened. */
+const MARK = /#tab-\d+$/;
+const LAST_WORDS = 2000;
 const START_LIMIT_MS = 30_000;
 const OPEN_LIMIT_MS = 30_000;
 /** A page that takes longer to open a window for us is busy or dead. */
@@ -31,12 +34,22 @@ const CLOSE_LIMIT_MS = 2_000;
 /** A window without a request by then shows nothing. */
 const REQUEST_LIMIT_MS = 1_000;
 
+/** Pages come from the main process, so nothing of a browser without foreign sites has to reach any network. */
+const OFFLINE_SWITCHES = [
+  // A proxy that does not exist, also for the addresses of this computer.
+  "--proxy-server=http://0.0.0.0:1",
+  "--proxy-bypass-list=<-loopback>",
+  "--webrtc-ip-handling-policy=disable_non_proxied_udp",
+];
+
 const SWITCHES = [
   "--no-first-run",
   "--no-default-browser-check",
   "--disable-background-networking",
   "--disable-component-update",
   "--disable-sync",
+  // A locked or broken keyring of the desktop must not keep the window from opening.
+  "--password-store=basic",
   "--lang=ru",
   // Speech and sounds go on while the window is minimised, and start without a click.
   "--autoplay-policy=no-user-gesture-required",
@@ -49,35 +62,50 @@ const SWITCHES = [
 
 /** The one browser process that draws all windows. It ends when this process does, however that ends. */
 export class BrowserProcess {
+  readonly program: string;
   readonly #options: BrowserOptions;
   readonly #child: ChildProcess;
   readonly pipe: DevToolsPipe;
   version = "";
   /** Resolves with the reason when the process ends, for whatever cause. */
   readonly ended: Promise<string>;
-  /** By the mark in its address, or by the window that opens it. */
+  /** By the mark in its address, by the window that opens it, or by its own id. */
   readonly #expected = new Map<string, (tab: BrowserTab) => void>();
   /** By the id of their session. */
   readonly #tabs = new Map<string, OpenTab>();
   readonly #windows = new Set<BrowserTab>();
   #firstTab: Promise<BrowserTab> | null = null;
   #lastTab = 0;
+  /** The end of what it printed. */
+  #lastWords = "";
 
   private constructor(options: BrowserOptions) {
+    this.program = options.program;
     this.#options = options;
-    const { program, isHeadless, switches = [] } = options;
+    const { program, isHeadless, showsSites, switches = [] } = options;
+    const { KORVAN_BROWSER_SWITCHES, KORVAN_DEV_SERVER } = process.env;
     let mode = ["--headless=new", "--no-startup-window"];
     if (!isHeadless) {
       // Opened along with the browser, the first window comes much sooner than one that is asked for later.
       const { url, tab } = this.#expectMarked();
+      // Nobody waits for it when the browser does not start.
+      tab.catch(() => {});
       this.#firstTab = tab;
       mode = [`--app=${url}`];
     }
     this.#child = spawn(
       program,
-      ["--remote-debugging-pipe", ...this.#sharedSwitches(), ...SWITCHES, ...mode, ...switches],
+      [
+        "--remote-debugging-pipe",
+        ...this.#sharedSwitches(),
+        ...SWITCHES,
+        ...(showsSites || KORVAN_DEV_SERVER ? [] : OFFLINE_SWITCHES),
+        ...mode,
+        ...switches,
+        ...(KORVAN_BROWSER_SWITCHES?.split(" ") ?? []),
+      ],
       {
-        stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+        stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
         // On Linux this and not the switch chooses the language of the browser's own dialogs.
         env: { ...process.env, LANGUAGE: "ru" },
       },
@@ -85,6 +113,11 @@ export class BrowserProcess {
     this.ended = new Promise((resolve) => {
       this.#child.once("error", (error) => resolve(error.message));
       this.#child.once("exit", (code, signal) => resolve(signal ?? `exit code ${code}`));
+    });
+    this.#child.stderr?.setEncoding("utf8").on("data", (text) => {
+      this.#lastWords = (this.#lastWords + text).slice(-LAST_WORDS);
+      // It would go on without ever answering.
+      if (/remote debugging is disallowed/i.test(this.#lastWords)) this.#child.kill("SIGKILL");
     });
     const [, , , input, output] = this.#child.stdio;
     if (!input || !output || !("write" in input) || !("read" in output)) throw new Error("No browser pipe");
@@ -98,9 +131,14 @@ export class BrowserProcess {
       await Promise.race([
         browser.#watchTabs(),
         browser.ended.then((reason) => {
-          throw new Error(`${options.program} did not start: ${reason}`);
+          throw new Error(reason);
         }),
       ]);
+    } catch (error) {
+      browser.#child.kill("SIGKILL");
+      await browser.ended;
+      const { message } = error as Error;
+      throw new Error(`${options.program} is of no use: ${message}\n${browser.#lastWords}`.trim());
     } finally {
       clearTimeout(limit);
     }
@@ -128,8 +166,8 @@ export class BrowserProcess {
   /** Opens a page that no window shows. */
   async openHiddenPage() {
     const { browser } = this.pipe;
-    const { url, tab } = this.#expectMarked();
-    const { targetId } = await browser.call("Target.createTarget", { url, hidden: true });
+    const { targetId } = await browser.call("Target.createTarget", { url: "about:blank", hidden: true });
+    const tab = this.#expect(targetId);
     // Unlike windows, a hidden page does not report itself.
     await browser.call("Target.attachToTarget", { targetId, flatten: true });
     return tab;
@@ -182,27 +220,31 @@ export class BrowserProcess {
   #expectMarked() {
     this.#lastTab += 1;
     const mark = `#tab-${this.#lastTab}`;
-    const tab = new Promise<BrowserTab>((resolve, reject) => {
-      const limit = setTimeout(() => {
-        this.#expected.delete(mark);
-        reject(new Error("The browser opened no window"));
-      }, OPEN_LIMIT_MS);
-      this.#expected.set(mark, (opened) => {
-        clearTimeout(limit);
-        resolve(opened);
-      });
-    });
+    const tab = this.#expect(mark);
     const { pageColor = "Canvas" } = this.#options;
     // What stands behind the question mark does not count for the name under which the browser keeps the place.
     const page = `<!--?--><html style="color-scheme: light dark; background: ${pageColor}"><title>Korvan</title>`;
     return { url: `data:text/html,${encodeURI(page)}${mark}`, tab };
   }
 
+  #expect(key: string) {
+    return new Promise<BrowserTab>((resolve, reject) => {
+      const limit = setTimeout(() => {
+        this.#expected.delete(key);
+        reject(new Error("The browser opened no window"));
+      }, OPEN_LIMIT_MS);
+      this.#expected.set(key, (opened) => {
+        clearTimeout(limit);
+        resolve(opened);
+      });
+    });
+  }
+
   async #watchTabs() {
     const { browser } = this.pipe;
     browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const { targetId, openerId, url } = targetInfo;
-      const key = openerId ?? /#tab-\d+$/.exec(url)?.[0] ?? "";
+      const key = openerId ?? MARK.exec(url)?.[0] ?? targetId;
       const take = this.#expected.get(key);
       const session = this.pipe.session(sessionId);
       if (!take) {
@@ -241,6 +283,14 @@ export class BrowserProcess {
       }),
     ]);
     this.version = product.replace(/^.*\//, "");
+    if (this.#expected.size > 0) await this.#checkObedience();
+  }
+
+  /** A company's rules can forbid all work with pages: the first window is there then, and does not report itself. */
+  async #checkObedience() {
+    const { targetInfos } = await this.pipe.browser.call("Target.getTargets");
+    if (targetInfos.some(({ url, attached }) => MARK.test(url) && !attached))
+      throw new Error("it keeps its pages to itself");
   }
 
   /**

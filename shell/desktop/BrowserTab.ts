@@ -12,6 +12,9 @@ export type BrowserTab = {
 
 export type Crash = EventParams<"Target.targetCrashed">;
 
+/** Whether a page failed to load because of a company's rules. */
+export const isForbidden = (failure: string) => failure.includes("ERR_BLOCKED_BY_ADMINISTRATOR");
+
 /** Leads a page to an address. What it has not answered before, it would never answer any more. */
 export async function navigate({ session }: BrowserTab, url: string) {
   await session.call("Runtime.evaluate", { expression: "0" });

@@ -41,7 +41,6 @@ export class FakeShell implements DesktopShell {
   clipboardText = "";
 
   /** What the application asked for. */
-  readonly switches: Record<string, string> = {};
   readonly urlSchemes: Record<string, { executable: string; args: string[] }> = {};
   readonly messageBoxes: (MessageBox & { button?: string })[] = [];
   readonly openedUrls: string[] = [];
@@ -87,10 +86,6 @@ export class FakeShell implements DesktopShell {
 
   folder(name: FolderName) {
     return join(this.#folderRoot, name);
-  }
-
-  appendSwitch(name: string, value: string) {
-    this.switches[name] = value;
   }
 
   setUserModelId(id: string) {

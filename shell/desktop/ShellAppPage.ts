@@ -1,4 +1,4 @@
-import { type BrowserTab, navigate } from "./BrowserTab.ts";
+import { type BrowserTab, isForbidden, navigate } from "./BrowserTab.ts";
 import { showBrowserFileDialog } from "./browserFileDialog.ts";
 import type { EventChannel } from "./channelNames.ts";
 import type {
@@ -12,8 +12,8 @@ import type {
 } from "./DesktopShell.ts";
 import type { DevToolsSession, EventParams } from "./DevToolsPipe.ts";
 import { Events } from "./Events.ts";
+import type { KeptText } from "./KeptText.ts";
 import { type DescribedMenu, menuEntries } from "./menuEntries.ts";
-import type { PageColor } from "./PageColor.ts";
 import { type Answer, PageLink } from "./PageLink.ts";
 import type { PageMessage, PageNotice } from "./page/messages.ts";
 import { PAGE_ORIGIN, type PageFiles } from "./pageFiles.ts";
@@ -29,9 +29,11 @@ export type PageServices = {
   menuBar: () => DescribedMenu;
   onMessage: (message: PageMessage, pageId: number, answer: Answer) => void;
   onPointer: (point: Point) => void;
-  pageColor: PageColor;
+  pageColor: KeptText;
   hasClipboardText: () => Promise<boolean>;
   quit: () => void;
+  /** The browser has told the user by whom. */
+  onForbidden: () => void;
 };
 
 type Options = {
@@ -84,7 +86,11 @@ export class ShellAppPage implements AppPage {
     this.#ownAddress = new URL(developmentAddress ?? PAGE_ORIGIN).href;
     const tab = await this.#linked;
     if (developmentAddress) this.#addScripts(tab.session, new URL(developmentAddress).origin);
-    await navigate(tab, fragment ? `${this.#ownAddress}#${fragment}` : this.#ownAddress);
+    const address = fragment ? `${this.#ownAddress}#${fragment}` : this.#ownAddress;
+    await navigate(tab, address).catch((error: Error) => {
+      if (isForbidden(error.message)) this.#services.onForbidden();
+      throw error;
+    });
   }
 
   reload({ ignoreCache = false } = {}) {

@@ -1,27 +1,25 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { BrowserOnDemand } from "./BrowserOnDemand.ts";
-import { type BrowserOptions, BrowserProcess } from "./BrowserProcess.ts";
 import { Channels } from "./Channels.ts";
 import { createClipboard } from "./clipboard.ts";
 import type { DesktopShell, Point, ProcessFacts, ShellEvents } from "./DesktopShell.ts";
 import { Displays } from "./Displays.ts";
 import { Events } from "./Events.ts";
-import { findBrowser, hasDisplay, missingBrowserMessage } from "./findBrowser.ts";
+import { hasDisplay } from "./findBrowser.ts";
 import { findFolder } from "./folders.ts";
+import type { Launch } from "./launch.ts";
 import { openExternal, registerUrlScheme } from "./links.ts";
 import { menuEntries } from "./menuEntries.ts";
 import { showBlockingMessageBox, showMessageBox } from "./messageBox.ts";
 import { OpenWindows } from "./OpenWindows.ts";
 import { openPath, showItemInFolder } from "./openFile.ts";
-import { PageColor } from "./PageColor.ts";
 import { PAGE_ORIGIN, PageFiles } from "./pageFiles.ts";
-import { freeProfileFolder, makeProfileFolder } from "./profileFolder.ts";
 import { ShellAppPage } from "./ShellAppPage.ts";
 import { ShellSitePage } from "./ShellSitePage.ts";
 import { ShellWindow } from "./ShellWindow.ts";
-import { createSingleInstanceLock } from "./singleInstance.ts";
 import { createSiteBrowser } from "./siteBrowser.ts";
+import { keptPageColor, keptProgram, startAppBrowser } from "./startAppBrowser.ts";
 import { createStringEncryption } from "./stringEncryption.ts";
 import { createLoginItem, writeShortcut } from "./windowsSystem.ts";
 
@@ -30,6 +28,7 @@ export type ShellOptions = Pick<
   "appVersion" | "isInstalled" | "applicationFolder" | "resourcesFolder"
 > & {
   appName: string;
+  launch: Launch;
   /** Holds the built page `index.html`, the application's `icon.svg` and all other files of the pages. */
   pagesFolder: string;
   contentSecurityPolicy: string;
@@ -43,6 +42,8 @@ const PERMISSIONS = ["clipboard-read", "clipboard-write", "microphone"];
 /** The desktop for real: windows, dialogs and menus of the browser that this computer has. */
 export function createDesktopShell(options: ShellOptions): DesktopShell {
   const { appName, appVersion, isInstalled, applicationFolder, resourcesFolder } = options;
+  const { lock } = options.launch;
+  let launched = options.launch.browser;
   const { platform, execPath: executable } = process;
   const isWindows = platform === "win32";
   const iconFile = join(options.pagesFolder, "icon.svg");
@@ -50,17 +51,9 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   const encryption = createStringEncryption(keyFolder(appName));
   const events = new Events<ShellEvents>();
   const channels = new Channels();
-  const switches: string[] = [];
   const versions: Record<string, string> = { node: process.versions.node };
-  const lock = createSingleInstanceLock({
-    userDataFolder,
-    onSecondStart: (commandLine) => events.emit("second-start", commandLine),
-  });
-
   const displays = new Displays();
-  const profileFolder = join(userDataFolder, "browser");
-  const pageColor = new PageColor(profileFolder);
-  const appBrowser = new BrowserOnDemand(startAppBrowser);
+  const appBrowser = new BrowserOnDemand(openAppBrowser);
   const clipboard = createClipboard(() => appBrowser.running());
   const windows = new OpenWindows(events, async () => {
     await Promise.all([appBrowser.close(), siteBrowser?.close()]);
@@ -69,6 +62,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
 
   let ready: Promise<void> | undefined;
   let siteBrowser: BrowserOnDemand | undefined;
+  let hasBrowser = true;
   let lastWindowId = 0;
   let lastPageId = 0;
   let menuBar = menuEntries([]);
@@ -79,7 +73,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     bridgeScript: options.bridgeScript,
     menuBar: () => menuBar,
     onMessage: channels.receive,
-    pageColor,
+    pageColor: keptPageColor(userDataFolder),
     onPointer: (point: Point) => {
       pointer = point;
     },
@@ -89,39 +83,28 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
         () => false,
       ),
     quit: () => windows.quit(),
+    // The next start looks for a browser that shows our pages.
+    onForbidden: () => keptProgram(userDataFolder).keep(""),
   };
 
   async function start() {
     // Without a window and its browser the process would end by itself, in the midst of whatever it still does.
     setInterval(() => {}, 2 ** 30);
-    await appBrowser.start();
-    if (!hasDisplay()) console.log("No display found: the application runs without visible windows");
-    siteBrowser = createSiteBrowser(join(userDataFolder, "site-browser"), browserOptions);
+    const { program } = await appBrowser.start();
+    const isHeadless = !hasDisplay();
+    if (isHeadless) console.log("No display found: the application runs without visible windows");
+    siteBrowser = createSiteBrowser(join(userDataFolder, "site-browser"), { program, isHeadless });
   }
 
-  function browserOptions(): Omit<BrowserOptions, "profileFolder"> {
-    const program = findBrowser(process.env, platform);
-    if (!program) {
-      console.error(missingBrowserMessage(platform));
-      process.exit(1);
-    }
-    return {
-      program,
-      isHeadless: !hasDisplay(),
-      switches: [...switches, ...(process.env.KORVAN_BROWSER_SWITCHES?.split(" ") ?? [])],
-    };
-  }
-
-  async function startAppBrowser() {
-    const folder = makeProfileFolder(profileFolder);
-    const freed = freeProfileFolder(folder);
-    if (freed) await freed;
-    const browser = await BrowserProcess.start({
-      ...browserOptions(),
-      profileFolder: folder,
-      pageColor: pageColor.get(),
+  async function openAppBrowser() {
+    const starting = launched ?? startAppBrowser(userDataFolder);
+    launched = null;
+    const browser = await starting.catch((error) => {
+      hasBrowser = false;
+      throw error;
     });
     versions.chromium = browser.version;
+    browser.pipe.browser.post("Browser.setDownloadBehavior", { behavior: "deny" });
     for (const name of PERMISSIONS) {
       const permission = { permission: { name }, setting: "granted" as const, origin: PAGE_ORIGIN };
       browser.pipe.browser.post("Browser.setPermission", permission);
@@ -148,7 +131,6 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     clipboard,
 
     folder: (name) => findFolder(name, appName),
-    appendSwitch: (name, value) => switches.push(`--${name}=${value}`),
     // Only notifications carry the identity.
     setUserModelId() {},
     requestSingleInstanceLock: () => lock.request(),
@@ -161,7 +143,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     },
     on(name, listener) {
       const stop = events.on(name, listener);
-      if (name === "second-start") lock.listen();
+      if (name === "second-start") lock.listen((commandLine) => events.emit("second-start", commandLine));
       return stop;
     },
     quit: () => windows.quit(),
@@ -206,7 +188,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     setApplicationMenu(menus) {
       menuBar = menuEntries(menus);
     },
-    showBlockingMessageBox: (box) => showBlockingMessageBox({ ...box, button: "OK" }),
+    showBlockingMessageBox: (box) => showBlockingMessageBox({ ...box, button: "OK" }, { hasBrowser }),
     showMessageBox: (box) => showMessageBox(appBrowser, box),
 
     openExternal,

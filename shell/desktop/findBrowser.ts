@@ -1,13 +1,12 @@
 import { accessSync, constants, statSync } from "node:fs";
 import { delimiter, join } from "node:path";
 
+/** By browser: the names that its program may have. */
 const LINUX_PROGRAMS = [
-  "chromium",
-  "chromium-browser",
-  "google-chrome-stable",
-  "google-chrome",
-  "microsoft-edge-stable",
-  "microsoft-edge",
+  // The first is the program behind Debian's start script, which costs a tenth of a second at every window.
+  ["/usr/lib/chromium/chromium", "chromium", "chromium-browser"],
+  ["google-chrome-stable", "google-chrome"],
+  ["microsoft-edge-stable", "microsoft-edge"],
 ];
 
 const WINDOWS_PROGRAMS = [
@@ -16,10 +15,17 @@ const WINDOWS_PROGRAMS = [
   ["Microsoft", "Edge", "Application", "msedge.exe"],
 ];
 
-/** The program that draws the windows; null when this computer has none. `KORVAN_BROWSER` names another one. */
+/** The program that draws the windows; null when this computer has none. */
 export function findBrowser(env: NodeJS.ProcessEnv, platform: NodeJS.Platform) {
-  const candidates = env.KORVAN_BROWSER ? [env.KORVAN_BROWSER] : installedPlaces(env, platform);
-  return candidates.find(isProgram) ?? null;
+  return findBrowsers(env, platform)[0] ?? null;
+}
+
+/** Every browser that could draw the windows, the best one first. `KORVAN_BROWSER` names others, like `PATH`. */
+export function findBrowsers(env: NodeJS.ProcessEnv, platform: NodeJS.Platform) {
+  const browsers = env.KORVAN_BROWSER
+    ? env.KORVAN_BROWSER.split(delimiter).map((path) => [path])
+    : installedPlaces(env, platform);
+  return browsers.flatMap((places) => places.find(isProgram) ?? []);
 }
 
 export function missingBrowserMessage(platform: NodeJS.Platform) {
@@ -38,14 +44,12 @@ export function hasDisplay() {
 function installedPlaces(env: NodeJS.ProcessEnv, platform: NodeJS.Platform) {
   if (platform === "win32") {
     const roots = [env.LOCALAPPDATA, env.ProgramFiles, env["ProgramFiles(x86)"]].filter((root) => !!root);
-    return WINDOWS_PROGRAMS.flatMap((parts) => roots.map((root) => join(String(root), ...parts)));
+    return WINDOWS_PROGRAMS.map((parts) => roots.map((root) => join(String(root), ...parts)));
   }
   const folders = (env.PATH ?? "").split(delimiter).filter(Boolean);
-  return [
-    // The program behind Debian's start script, which costs a tenth of a second at every window.
-    "/usr/lib/chromium/chromium",
-    ...LINUX_PROGRAMS.flatMap((name) => folders.map((folder) => join(folder, name))),
-  ];
+  return LINUX_PROGRAMS.map((names) =>
+    names.flatMap((name) => (name.startsWith("/") ? name : folders.map((folder) => join(folder, name)))),
+  );
 }
 
 function isProgram(path: string) {

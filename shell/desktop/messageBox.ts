@@ -5,6 +5,7 @@ import { navigate } from "./BrowserTab.ts";
 import type { MessageBox } from "./DesktopShell.ts";
 import { Displays } from "./Displays.ts";
 import { ShellWindow } from "./ShellWindow.ts";
+import { showWindowsBox } from "./windowsSystem.ts";
 
 export type ButtonBox = MessageBox & { button: string };
 
@@ -20,7 +21,8 @@ export async function showMessageBox(browser: BrowserOnDemand, box: ButtonBox) {
   const window = new ShellWindow({
     ...size,
     id: 0,
-    title: box.title,
+    // The page of the box brings the title along, once it is there to be read and answered.
+    title: "",
     displays: new Displays(),
     opening,
     makePage: () => null,
@@ -57,12 +59,24 @@ export async function showMessageBox(browser: BrowserOnDemand, box: ButtonBox) {
 }
 
 /** Returns when the box is closed, without a running browser of this process. */
-export function showBlockingMessageBox(box: ButtonBox) {
-  const { status, stderr } = spawnSync(process.execPath, [join(import.meta.dirname, "blockingBox.ts")], {
-    input: JSON.stringify(box),
-    timeout: BLOCKING_LIMIT_MS,
-  });
-  if (status !== 0) console.error(`${box.title}. ${box.message} ${box.detail}\n${stderr}`);
+export function showBlockingMessageBox(box: ButtonBox, { hasBrowser }: { hasBrowser: boolean }) {
+  const blockingBox = join(import.meta.dirname, "blockingBox.ts");
+  const options = { input: JSON.stringify(box), timeout: BLOCKING_LIMIT_MS };
+  const isShown =
+    (hasBrowser && spawnSync(process.execPath, [blockingBox], options).status === 0) || showSystemBox(box);
+  if (!isShown) console.error(`${box.title}. ${box.message} ${box.detail}`);
+}
+
+/** Plainer than our own, but it needs no browser. */
+function showSystemBox({ title, message, detail }: ButtonBox) {
+  const text = `${message}\n\n${detail}`;
+  if (process.platform === "win32") return showWindowsBox(title, text, BLOCKING_LIMIT_MS);
+  const tools = [
+    ["zenity", "--info", "--no-markup", "--width=420", `--title=${title}`, `--text=${text}`],
+    ["kdialog", `--title=${title}`, `--msgbox=${text}`],
+    ["notify-send", title, text],
+  ] as const;
+  return tools.some(([tool, ...args]) => spawnSync(tool, args, { timeout: BLOCKING_LIMIT_MS }).status === 0);
 }
 
 function messagePage({ title, message, detail, button }: ButtonBox) {

@@ -14,12 +14,6 @@ import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { makePrivateFolder } from "./folders.ts";
 
-type Options = {
-  /** Applications with different folders run side by side. */
-  userDataFolder: string;
-  onSecondStart: (commandLine: string[]) => void;
-};
-
 const SQLITE_BUSY = 5;
 /** Who waited longer for an application that did not answer has given up. */
 const LETTER_AGE_MS = 60_000;
@@ -30,25 +24,25 @@ const POLL_MS = 1000;
  * only, and ends with that process in whatever way. A refused start leaves its command line as a letter beside the
  * lock. The folder is the user's own: no other account can hold the lock, nor read or write a letter.
  */
-export function createSingleInstanceLock({ userDataFolder, onSecondStart }: Options) {
+export function createSingleInstanceLock(userDataFolder: string) {
   const folder = join(userDataFolder, "instance");
-  let unlock: (() => void) | null = null;
+  let lock: DatabaseSync | "nowhere" | null = null;
   let stopWatching = () => {};
   let ownLetter: string | null = null;
 
   return {
     /** A refused process reports its command line to the holder, once. */
     request() {
-      unlock ??= lockFolder(userDataFolder, folder);
-      if (!unlock) ownLetter ??= writeLetter(folder);
+      lock ??= lockFolder(userDataFolder, folder);
+      if (!lock) ownLetter ??= writeLetter(folder);
       // Between two requests the holder may have ended, and then nobody has to answer it.
       else if (ownLetter) rmSync(ownLetter, { force: true });
-      return unlock !== null;
+      return lock !== null;
     },
 
     /** From now on tells of every start that this process has refused, also of those before. */
-    listen() {
-      if (!unlock) return;
+    listen(onSecondStart: (commandLine: string[]) => void) {
+      if (!(lock instanceof DatabaseSync)) return;
       const read = () => readLetters(folder, onSecondStart);
       stopWatching = watchFolder(folder, read);
       read();
@@ -56,8 +50,8 @@ export function createSingleInstanceLock({ userDataFolder, onSecondStart }: Opti
 
     release() {
       stopWatching();
-      unlock?.();
-      unlock = null;
+      if (lock instanceof DatabaseSync) lock.close();
+      lock = null;
     },
   };
 }
@@ -71,12 +65,12 @@ function lockFolder(userDataFolder: string, folder: string) {
     lock = new DatabaseSync(join(folder, "lock"));
     // A database is the only file that Node can lock. It stays empty, so that a full disk does not matter.
     lock.exec("PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE");
-    return () => lock?.close();
+    return lock;
   } catch (error) {
     lock?.close();
     if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return null;
     console.error("[desktop] a second start will not be noticed:", (error as Error).message);
-    return () => {};
+    return "nowhere";
   }
 }
 

@@ -6,13 +6,13 @@ import { BrowserOnDemand } from "./BrowserOnDemand.ts";
 import { type BrowserOptions, BrowserProcess } from "./BrowserProcess.ts";
 import { makeProfileFolder } from "./profileFolder.ts";
 
-type Options = Omit<BrowserOptions, "profileFolder" | "showsSites">;
+type Options = Pick<BrowserOptions, "program" | "isHeadless">;
 
 /**
  * The browser for pages that are not ours. Each time it runs it gets a profile of its own in `folder`, which is thrown
  * away with its last window, or at the next start of the application when this one is killed before.
  */
-export function createSiteBrowser(folder: string, options: () => Options) {
+export function createSiteBrowser(folder: string, options: Options) {
   const leftOvers = remove(folder);
   process.once("exit", () => {
     try {
@@ -25,7 +25,7 @@ export function createSiteBrowser(folder: string, options: () => Options) {
   return new BrowserOnDemand(async () => {
     await leftOvers;
     const profileFolder = makeProfileFolder(join(folder, randomUUID()));
-    const browser = await BrowserProcess.start({ ...options(), profileFolder, showsSites: true });
+    const browser = await BrowserProcess.start({ ...options, profileFolder, showsSites: true });
     browser.ended.then(async () => {
       await remove(profileFolder);
       // Another profile may be in use by now.

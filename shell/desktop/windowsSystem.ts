@@ -41,6 +41,18 @@ export function createLoginItem(name: string, executable: string) {
   };
 }
 
+/** Whether the user has seen and closed the box. */
+export function showWindowsBox(title: string, text: string, limitMs: number) {
+  const script = `Add-Type -AssemblyName System.Windows.Forms
+     [System.Windows.Forms.MessageBox]::Show($in.text, $in.title) | Out-Null`;
+  try {
+    runPowerShell(script, { title, text }, limitMs);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 export function registerWindowsUrlScheme(scheme: string, command: string) {
   runPowerShell(
     `New-Item -Path "$($in.key)\\shell\\open\\command" -Force | Out-Null
@@ -56,7 +68,7 @@ const protection = (action: "Protect" | "Unprotect") =>
    [Convert]::ToBase64String([Security.Cryptography.ProtectedData]::${action}($bytes, $null, 'CurrentUser'))`;
 
 /** The script finds `values` in `$in`; they come as data, so no text in them can act as a command. */
-function runPowerShell(script: string, values: Record<string, string>) {
+function runPowerShell(script: string, values: Record<string, string>, limitMs = LIMIT_MS) {
   const { status, stdout, stderr, error } = spawnSync(
     "powershell.exe",
     [
@@ -71,7 +83,7 @@ function runPowerShell(script: string, values: Record<string, string>) {
     {
       input: `${Buffer.from(JSON.stringify(values)).toString("base64")}\n`,
       encoding: "utf8",
-      timeout: LIMIT_MS,
+      timeout: limitMs,
       windowsHide: true,
     },
   );

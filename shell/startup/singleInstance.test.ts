@@ -5,7 +5,7 @@ import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { FakeShell, type FakeWindow } from "../desktop/FakeShell.ts";
 import { createWindow } from "../windows/createWindow.ts";
 import { WindowRegistry } from "../windows/WindowRegistry.ts";
-import { extractDeeplink, hasSwitch } from "./deepLinks.ts";
+import { extractDeeplink, hasSwitch } from "./commandLine.ts";
 import { takeSingleInstanceLock, welcomeSecondStarts } from "./singleInstance.ts";
 
 let shell: FakeShell;

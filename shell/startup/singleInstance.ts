@@ -4,7 +4,8 @@ import { CHANNELS } from "../bridge/channels.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import { createWindow } from "../windows/createWindow.ts";
 import { raise, type WindowRegistry } from "../windows/WindowRegistry.ts";
-import { extractDeeplink, openLinkWhenLoaded } from "./deepLinks.ts";
+import { extractDeeplink } from "./commandLine.ts";
+import { openLinkWhenLoaded } from "./deepLinks.ts";
 import { readStateFile } from "./stateFile.ts";
 
 const INSTALLING_MS = 120_000;

@@ -8,15 +8,6 @@ import { startShell } from "./startShell.ts";
 const program = join(import.meta.dirname, "shellProgram.ts");
 const POLL = { timeout: 15_000 };
 
-test("without a browser one sentence says what to install", async () => {
-  await using app = await launchApp({ program, env: { KORVAN_BROWSER: "/nowhere/chromium" } });
-  expect(await app.ended).toBe(1);
-  expect(app.output()).toBe(
-    "Для работы Korvan нужен браузер Chromium, Google Chrome или Microsoft Edge. " +
-      "Установите его командой: sudo apt-get install chromium\n",
-  );
-});
-
 test("when the browser dies, the application ends in order", async () => {
   await using app = await startShell();
   process.kill(browserPid(join(app.userDataFolder, "browser")) ?? 0, "SIGKILL");

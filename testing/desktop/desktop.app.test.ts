@@ -1,4 +1,7 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
 import { startShell } from "./startShell.ts";
 
 let app: Awaited<ReturnType<typeof startShell>>;
@@ -7,6 +10,8 @@ beforeEach(async () => {
   app = await startShell({ display: "virtual" });
   // A page that has answered has its menus.
   await app.main(() => {});
+  // Without the focus it would hear no keys.
+  await happens("focused 1");
 });
 afterEach(() => app?.stop());
 
@@ -103,6 +108,22 @@ test("the page stays, and what leads elsewhere is reported", async () => {
   expect(app.pages()).toHaveLength(1);
 });
 
+test("the browser under a page reaches nobody, not even on this computer", async () => {
+  const requests: unknown[] = [];
+  const server = createServer((request) => requests.push(request.url)).listen(0, "127.0.0.1");
+  onTestFinished(() => void server.close());
+  await once(server, "listening");
+  const { port } = server.address() as AddressInfo;
+  const devTools = await app.mainPage.context().browser()?.newBrowserCDPSession();
+  const page = await devTools?.send("Target.createTarget", {
+    url: `http://127.0.0.1:${port}/`,
+    hidden: true,
+  });
+  const title = async () => (await devTools?.send("Target.getTargetInfo", page))?.targetInfo.title;
+  await expect.poll(title, POLL).toBe("127.0.0.1");
+  expect(requests).toEqual([]);
+});
+
 test("a page that is zoomed in fills its window", async () => {
   await app.mainPage.evaluate(() =>
     addEventListener("click", ({ clientX, clientY }) => {
@@ -122,6 +143,8 @@ test("a page that is zoomed in fills its window", async () => {
 test("a message box closes on Enter and gives the focus back", async () => {
   press("alt", "Left", "Down", "Return");
   await expect.poll(activeWindow, POLL).toBe("О программе");
+  // Neither developer tools nor another window of the browser come up instead.
+  press("F12", "ctrl+n");
   await expect
     .poll(() => {
       press("Return");

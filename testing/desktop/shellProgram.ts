@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { eventChannel, reportChannel, requestChannel } from "../../shell/desktop/channelNames.ts";
 import { createDesktopShell } from "../../shell/desktop/createDesktopShell.ts";
 import type { MenuItem } from "../../shell/desktop/DesktopShell.ts";
+import { launch } from "../../shell/desktop/launch.ts";
 import type { Main } from "./startShell.ts";
 
 export const CHANNELS = {
@@ -17,6 +18,7 @@ export const CHANNELS = {
 const events: string[] = [];
 const shell = createDesktopShell({
   appName: "Korvan",
+  launch: launch("Korvan"),
   appVersion: "1.0.0",
   isInstalled: false,
   applicationFolder: import.meta.dirname,
