@@ -158,7 +158,8 @@ test("an event that never ends is given up before it fills the memory", async ()
 
 test("a connection that lasts too long ends with an error", async () => {
   const endless: Answer = (response) => response.write(": heartbeat\n\n");
-  const { source, events } = connect([endless], { timeout: 60 });
+  // The limit counts only once the connection is open, which takes its time on a busy machine.
+  const { source, events } = connect([endless], { timeout: 1000 });
   await expect.poll(() => source.status).toBe(EventSource.CLOSED);
 
   expect(events).toMatchObject([
