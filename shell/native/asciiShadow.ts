@@ -1,7 +1,8 @@
-import { createHash } from "node:crypto";
+import { createHash, randomBytes } from "node:crypto";
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
+import { findFolder, makePrivateFolder } from "../desktop/folders.ts";
 import { stripWin32Prefix } from "./winShortPath.ts";
 
 const SHADOW_MAX_FILES = 2048;
@@ -30,9 +31,10 @@ export function asciiShadow(fileName: string) {
 }
 
 function makeShadow(source: string) {
+  const ownName = ownFolderName();
   for (const root of shadowRootCandidates()) {
     try {
-      const shadow = makeShadowDir(source, root);
+      const shadow = makeShadowDir(source, join(root, ownName));
       if (!shadow) continue;
       log(`ASCII-тень: ${source} → ${shadow}`);
       return shadow;
@@ -55,12 +57,39 @@ function shadowRootCandidates() {
   return roots.filter((root): root is string => Boolean(root));
 }
 
+/**
+ * All accounts of the computer can write where the copies lie. Under a name that they cannot know beforehand, none of
+ * them can have laid libraries of their own ready. It stays the same, so that later runs find their copies.
+ */
+function ownFolderName() {
+  const userData = findFolder("userData", "Korvan");
+  const file = join(userData, "native-folder");
+  const name = randomBytes(16).toString("hex");
+  try {
+    makePrivateFolder(userData);
+    writeFileSync(file, name, { flag: "wx", mode: 0o600 });
+    return name;
+  } catch {
+    // It is there already, or nothing can be kept.
+    return readOwnName(file) ?? name;
+  }
+}
+
+function readOwnName(file: string) {
+  try {
+    return /^[0-9a-f]{32}$/.exec(readFileSync(file, "utf8"))?.[0];
+  } catch {
+    return undefined;
+  }
+}
+
 /** Answers null when the root cannot serve; throws when the source is too large or copying fails. */
 export function makeShadowDir(source: string, root: string) {
   const name = createHash("md5").update(source.toLowerCase()).digest("hex");
   const shadow = join(root, name);
   if (!isAscii(shadow)) return null;
   try {
+    makePrivateFolder(root);
     mkdirSync(shadow, { recursive: true });
     writeFileSync(join(shadow, PROBE), "ok");
   } catch {

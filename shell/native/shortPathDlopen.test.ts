@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { installShortPathDlopen } from "./shortPathDlopen.ts";
@@ -20,6 +20,7 @@ beforeEach(() => {
   loaded = [];
   lines = [];
   vi.stubEnv("KORVAN_NATIVE_SHADOW_DIR", join(root, "shadow"));
+  vi.stubEnv("APPDATA", join(root, "AppData"));
   vi.spyOn(console, "log").mockImplementation((line) => lines.push(line));
   const { platform, dlopen } = process;
   Object.defineProperty(process, "platform", { value: "win32" });
@@ -37,7 +38,8 @@ beforeEach(() => {
 });
 
 const load = (name: string) => process.dlopen({ exports: {} }, join(source, name));
-const shadow = () => join(root, "shadow", readdirSync(join(root, "shadow"))[0] ?? "");
+const onlyEntry = (folder: string) => join(folder, readdirSync(folder).join("|"));
+const shadow = () => onlyEntry(onlyEntry(join(root, "shadow")));
 
 test("a module under a Russian name loads from a copy of its folder, made once", () => {
   load("module.node");
@@ -57,6 +59,16 @@ test("a copy from an earlier version is brought up to date", async () => {
   asciiShadow(join(source, "module.node"));
   expect(readFileSync(join(shadow(), "lib", "needed.dll"), "utf8")).toBe("new!");
   expect(existsSync(join(shadow(), "left-over.dll"))).toBe(false);
+});
+
+test("the copies of each user lie under a name that nobody else can know", async () => {
+  load("module.node");
+  expect(statSync(dirname(shadow())).mode & 0o777).toBe(0o700);
+  vi.stubEnv("APPDATA", join(root, "AppData of another"));
+  vi.resetModules();
+  const { asciiShadow } = await import("./asciiShadow.ts");
+  asciiShadow(join(source, "module.node"));
+  expect(readdirSync(join(root, "shadow"))).toHaveLength(2);
 });
 
 test("a module that fails everywhere fails with the standard load's error", () => {
