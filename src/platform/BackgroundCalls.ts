@@ -33,6 +33,12 @@ type Options = {
   readableFolder?: string;
 };
 
+const running = new Set<ChildProcess>();
+// In the midst of a computation they would not notice that the application has ended.
+process.once("exit", () => {
+  for (const child of running) child.kill("SIGKILL");
+});
+
 const applicationFolder = fileURLToPath(new URL("../../", import.meta.url));
 
 /**
@@ -83,10 +89,8 @@ export class BackgroundCalls<Served extends Functions> {
       ],
       { stdio: ["pipe", "pipe", "inherit"], windowsHide: true },
     );
-    // In the midst of a computation it would not notice that the application has ended.
-    const end = () => child.kill("SIGKILL");
-    process.once("exit", end);
-    child.once("exit", () => process.off("exit", end));
+    running.add(child);
+    child.once("exit", () => running.delete(child));
 
     const worker: Worker = {
       process: child,
