@@ -12,6 +12,8 @@ afterAll(() => pages.close());
 async function openKit(query: string) {
   const page = await pages.open(`/kit.html?${query}`);
   await page.getByRole("heading", { name: "Набор элементов" }).waitFor();
+  // A font that comes later moves everything below its texts.
+  await page.evaluate(async () => void (await document.fonts.ready));
   return page;
 }
 
