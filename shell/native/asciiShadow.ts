@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { createHash, randomBytes } from "node:crypto";
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -90,6 +91,7 @@ export function makeShadowDir(source: string, root: string) {
   if (!isAscii(shadow)) return null;
   try {
     makePrivateFolder(root);
+    closeToOthers(root);
     mkdirSync(shadow, { recursive: true });
     writeFileSync(join(shadow, PROBE), "ok");
   } catch {
@@ -97,6 +99,14 @@ export function makeShadowDir(source: string, root: string) {
   }
   mirror(source, shadow, { files: 0, bytes: 0 });
   return shadow;
+}
+
+/** Takes away the rights that a folder of Windows has inherited. It fails for one that belongs to somebody else. */
+function closeToOthers(folder: string) {
+  const { USERDOMAIN, USERNAME } = process.env;
+  const owner = `${USERDOMAIN}\\${USERNAME}:(OI)(CI)F`;
+  const args = [folder, "/inheritance:r", "/grant:r", owner];
+  execFileSync("icacls", args, { stdio: "ignore", windowsHide: true });
 }
 
 /** Makes `copy` hold what `source` holds: a library left over from an earlier version could be loaded too. */

@@ -21,6 +21,8 @@ beforeEach(() => {
   lines = [];
   vi.stubEnv("KORVAN_NATIVE_SHADOW_DIR", join(root, "shadow"));
   vi.stubEnv("APPDATA", join(root, "AppData"));
+  writeFileSync(join(root, "icacls"), `#!/bin/sh\necho "$@" >> "$0.log"`, { mode: 0o755 });
+  vi.stubEnv("PATH", `${root}:${process.env.PATH}`);
   vi.spyOn(console, "log").mockImplementation((line) => lines.push(line));
   const { platform, dlopen } = process;
   Object.defineProperty(process, "platform", { value: "win32" });
@@ -63,7 +65,9 @@ test("a copy from an earlier version is brought up to date", async () => {
 
 test("the copies of each user lie under a name that nobody else can know", async () => {
   load("module.node");
-  expect(statSync(dirname(shadow())).mode & 0o777).toBe(0o700);
+  const ownFolder = dirname(shadow());
+  expect(statSync(ownFolder).mode & 0o777).toBe(0o700);
+  expect(readFileSync(join(root, "icacls.log"), "utf8")).toContain(`${ownFolder} /inheritance:r /grant:r`);
   vi.stubEnv("APPDATA", join(root, "AppData of another"));
   vi.resetModules();
   const { asciiShadow } = await import("./asciiShadow.ts");
