@@ -12,8 +12,6 @@ afterAll(() => pages.close());
 async function openKit(query: string) {
   const page = await pages.open(`/kit.html?${query}`);
   await page.getByRole("heading", { name: "Набор элементов" }).waitFor();
-  // A font that comes later moves everything below its texts.
-  await page.evaluate(async () => void (await document.fonts.ready));
   return page;
 }
 
@@ -217,8 +215,8 @@ test("a divider follows the pointer, and its place is kept until a double click"
     await page.mouse.up();
   };
   await drag(80);
-  // The rounding of the scaled page.
-  expect(Math.abs((await boxOf(divider)).x - rest.x - 80)).toBeLessThan(2);
+  // It is drawn a moment after the hand has moved; the rest is the rounding of the scaled page.
+  await expect.poll(async () => Math.abs((await boxOf(divider)).x - rest.x - 80)).toBeLessThan(2);
   const width = await divider.getAttribute("aria-valuenow");
   await page.reload();
   expect(await divider.getAttribute("aria-valuenow")).toBe(width);
