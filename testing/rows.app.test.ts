@@ -116,14 +116,14 @@ test("rows are selected by box, Ctrl, Shift and the space key, and not opened", 
     .getByRole("button")
     .first()
     .click({ modifiers: ["Control"] });
-  expect(await selected()).toEqual([199, 198, 196]);
+  await expect.poll(selected).toEqual([199, 198, 196]);
   await page.keyboard.press("Shift+ArrowUp");
   await page.keyboard.press("Space");
-  expect(await selected()).toEqual([199, 197, 196]);
+  await expect.poll(selected).toEqual([199, 197, 196]);
   await page.keyboard.press("Control+A");
   await page.getByText("Выбрано 200").waitFor();
   await selectAll(page).click();
-  expect(await selected()).toEqual([]);
+  await expect.poll(selected).toEqual([]);
   expect(await page.getByText("Открыта строка").count()).toBe(0);
 });
 
