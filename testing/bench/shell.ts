@@ -41,14 +41,14 @@ async function measureStarts(report: Report, display: VirtualDisplay) {
     own.push(await readStart(app.mainPage, begin));
   }
   rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
-  for (const [key, name] of [
-    ["script", "first page script"],
-    ["screen", "first screen drawn"],
+  for (const [key, name, goal] of [
+    ["script", "first page script", 1.5],
+    ["screen", "first screen drawn", 1.4],
   ] as const) {
     const bareTime = median(bare.map((start) => start[key]));
     const ownTime = median(own.map((start) => start[key]));
     report(`start until the ${name}`, ownTime, "ms");
-    report(`the same against an empty page in a bare browser window`, ownTime / bareTime, "times", 1.5);
+    report(`the same against an empty page in a bare browser window`, ownTime / bareTime, "times", goal);
   }
 }
 
