@@ -31,8 +31,6 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 3,
-          // A few tests still look at a page before it has drawn what they wait for. Who finds one lets it wait.
-          retry: 2,
         },
       },
     ],
