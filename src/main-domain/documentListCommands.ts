@@ -17,6 +17,8 @@ export const DOCUMENT_LIST_COMMANDS = {
   "docs.list": orEmpty(docsList),
   "docs.suggest": orEmpty(docsSuggest),
   "docs.tagDocumentIds": docsTagDocumentIds,
+  "docs.findByServerId": docsFindByServerId,
+  "docs.serverIds": docsServerIds,
 };
 
 /** The hub counts the documents of all groups at once. */
@@ -100,6 +102,18 @@ async function refreshList(query: ListQuery, { byUser = false }) {
 
 export async function docsTagDocumentIds({ tagId }: { tagId: number }) {
   return { ids: await documents.getDocumentIdsForTag(tagId) };
+}
+
+/** Null for a document that is not on this computer. */
+export async function docsFindByServerId({ serverId }: { serverId: number | string }) {
+  const [row = null] = await documents.getByIds(await documents.getIdsByServerIds([Number(serverId)]));
+  return row;
+}
+
+/** Leaves out documents that never reached the server. */
+export async function docsServerIds({ ids }: { ids: number[] }) {
+  const rows = await documents.getByIds(ids);
+  return rows.map(({ server_id }) => server_id).filter((id) => id !== null);
 }
 
 export async function docsCountsByGroup({ groups }: { groups?: string[] }) {

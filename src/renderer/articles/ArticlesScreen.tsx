@@ -5,7 +5,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
-import { useDeletion } from "../kit/hooks/useDeletion.tsx";
+import { useConfirmed } from "../kit/hooks/useConfirmed.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { ListTools } from "../kit/ListTools.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
@@ -33,7 +33,7 @@ export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
   const server = useServerRefresh(askServer, "articles-updated");
   const [edited, setEdited] = useState<{ article: ArticleRow | null } | null>(null);
 
-  const deletion = useDeletion<ArticleRow>(
+  const deletion = useConfirmed<ArticleRow>(
     ({ title }) => ({ title: "Удалить статью?", text: `Статья «${title}» будет удалена.` }),
     async ({ id }) => {
       await callDomain("articles.delete", { id });

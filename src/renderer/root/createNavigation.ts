@@ -107,8 +107,7 @@ export function createNavigation(workspace: WorkspaceStore) {
         expandText,
       }: TabOptions & { sectionFrom?: ViewName; expandText?: boolean } = {},
     ) {
-      return thenInSameGroup(callDomain("docs.list", {}), (list) => {
-        const row = list?.items?.find(({ server_id }) => isSameId(server_id, serverId));
+      return thenInSameGroup(callDomain("docs.findByServerId", { serverId }), (row) => {
         const [view, name]: [TabView, string] = row
           ? [
               { name: "document", documentId: row.id, ...(expandText && { expandText }) },

@@ -3,7 +3,7 @@ import type { TagRow } from "../../domain/repositories/TagRepository.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
-import { useDeletion } from "../kit/hooks/useDeletion.tsx";
+import { useConfirmed } from "../kit/hooks/useConfirmed.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { ListTools } from "../kit/ListTools.tsx";
@@ -41,7 +41,7 @@ export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
     if ("ok" in result && !result.ok)
       throw new Error(humanizeSyncError(result.error) || "Ошибка синхронизации");
   });
-  const deletion = useDeletion<TagRow>(
+  const deletion = useConfirmed<TagRow>(
     ({ name }) => ({ title: "Удалить тег?", text: `«${name}» будет удалён.` }),
     async ({ id }) => {
       await callDomain("tags.delete", { id });
