@@ -38,6 +38,11 @@ test("an opened document is as the server has it, and as it is here without the 
   await service.goAway();
   expect(await dispatch("docs.get", { id })).toEqual({ ...opened, graphError: null, gavPending: false });
   expect(await dispatch("docs.get", { id: 999 })).toMatchObject({ doc: null, tags: [] });
+
+  const asked = service.log.length;
+  const { doc, tags } = opened;
+  expect(await dispatch("docs.get", { id, refresh: false })).toEqual({ doc, tags });
+  expect(service.log).toHaveLength(asked);
 });
 
 test("a text document without a text gets that of its file, in whichever encoding it is", async () => {
@@ -93,6 +98,7 @@ test("a deleted document is gone at once, and from the server when that can be r
   await service.goAway();
   expect(await dispatch("docs.delete", { id })).toEqual({ serverDeleted: false });
   expect(await listed()).not.toContain(onServer.id);
+  expect(await dispatch("docs.get", { id })).toMatchObject({ doc: null });
   await expect(dispatch("docs.update", { id, fields: { title: "Ещё" } })).rejects.toThrow(
     "Документ не найден",
   );

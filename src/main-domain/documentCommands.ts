@@ -22,16 +22,35 @@ export const DOCUMENT_COMMANDS = {
   "docs.buildWebUrl": orEmpty(docsBuildWebUrl),
 };
 
-/** The document as the server has it now, or as it is here when the server does not answer. */
-export async function docsGet({ id }: { id: number }) {
-  const serverId = (await readDocument(id)).doc?.server_id;
+type OpenedDocument = {
+  doc: DocumentRow | null;
+  tags: TagRow[];
+  graphError?: string | null;
+  gavPending?: boolean;
+};
+
+/**
+ * The document as the server has it now, or as it is here when the server does not answer. Without `refresh` the row
+ * comes at once and nothing is told of the server's work.
+ */
+export async function docsGet({
+  id,
+  refresh = true,
+}: {
+  id: number;
+  refresh?: boolean;
+}): Promise<OpenedDocument> {
+  const known = await readDocument(id);
+  if (!refresh) return known;
+  const serverId = known.doc?.server_id;
   const state = serverId ? await refreshOpened(id, serverId) : { graphError: null, gavPending: false };
   return { ...(await readDocument(id)), ...state };
 }
 
-async function readDocument(id: number): Promise<{ doc: DocumentRow | null; tags: TagRow[] }> {
+async function readDocument(id: number): Promise<OpenedDocument> {
   try {
-    const doc = await documents.getById(id);
+    const row = await documents.getById(id);
+    const doc = row?.sync_state === "pending_delete" ? null : row;
     return { doc, tags: doc ? await documents.getTags(id) : [] };
   } catch (error) {
     console.warn("[main-domain] docs.get local failed:", errorMessage(error));

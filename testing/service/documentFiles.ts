@@ -1,8 +1,11 @@
 import { randomUUID } from "node:crypto";
+import type { EditRef } from "../../src/domain/services/client/versions.ts";
 import { readZipBuffer } from "../../src/domain/services/zip/unzip.ts";
 import { writeZipEntries } from "../../src/domain/services/zip/writeZipEntries.ts";
 import { MANIFEST } from "../../src/domain/utils/exportArchive.ts";
+import { compareTexts } from "./compareTexts.ts";
 import { addDocument, addVersion, type Document, record } from "./documents.ts";
+import { editAnchors, undoEdits } from "./edits.ts";
 import { find, type MemberCall, member, Refusal, Reply, type Routes } from "./Route.ts";
 
 export type Archive = { jobId: string; userId: number; bytes: Buffer };
@@ -13,7 +16,7 @@ export const documentFileRoutes: Routes = {
     const document = documentOf(call);
     if (!call.file)
       throw new Refusal(422, [{ loc: ["body", "file"], msg: "Field required", type: "missing" }]);
-    addVersion(document, call.file, "upload", call.user);
+    addVersion(document, call.file, "after_reupload", call.user);
     document.jobs = [{ status: "pending" }];
     return record(document);
   }),
@@ -22,7 +25,7 @@ export const documentFileRoutes: Routes = {
 
   "GET /api/documents/:id/versions": member((call) => {
     const { versions } = documentOf(call);
-    const items = versions.map(({ bytes, type, ...version }) => ({
+    const items = versions.map(({ bytes, type, text, edits, ...version }) => ({
       ...version,
       is_current: version.file_version === versions.at(-1)?.file_version,
     }));
@@ -36,34 +39,29 @@ export const documentFileRoutes: Routes = {
   "GET /api/documents/:id/versions/:from/diff/:to": member((call) => {
     const from = versionOf(call, call.params.from);
     const to = versionOf(call, call.params.to);
-    const isText = from.type.startsWith("text/") && to.type.startsWith("text/");
-    const lines = isText ? compare(from.bytes.toString(), to.bytes.toString()) : [];
-    const count = (op: string) => lines.filter((line) => line.op === op).length;
+    const isComparable = from.text !== null && to.text !== null;
+    const changes = compareTexts(from.text ?? "", to.text ?? "");
     return {
       from_version: from.file_version,
       to_version: to.file_version,
-      hunks: lines.length ? [{ header: "@@", lines }] : [],
-      added: count("add"),
-      removed: count("del"),
+      ...(isComparable ? changes : { hunks: [], added: 0, removed: 0 }),
       truncated: false,
-      unavailable_reason: isText ? null : "not_text",
+      unavailable_reason: isComparable ? null : "not_text",
+      edit_anchors: editAnchors(from, to),
     };
   }),
 
   "POST /api/documents/:id/restore": member((call) => {
     const document = documentOf(call);
-    const { filename, type, bytes } = versionOf(call, String(call.body.version));
-    addVersion(document, { filename, type, bytes }, "after_restore", call.user);
+    const earlier = versionOf(call, String(call.body.version));
+    const version = addVersion(document, earlier, "after_restore", call.user);
+    version.detail = { restored_to_version: earlier.file_version };
     return record(document);
   }),
 
-  "POST /api/documents/:id/versions/undo-edits": member((call) => {
-    // Only the assistant's rounds of edits can be undone, and nobody has asked it for any here.
-    const refs = [call.body.refs].flat() as object[];
-    documentOf(call);
-    const skipped = refs.map((ref) => ({ ...ref, reason: "not_found" }));
-    return { undone: [], skipped, new_version: null, reprocess: null };
-  }),
+  "POST /api/documents/:id/versions/undo-edits": member((call) =>
+    undoEdits(documentOf(call), [call.body.refs].flat() as EditRef[], call.user),
+  ),
 
   "DELETE /api/documents/:id/versions/:version": member((call) => {
     const { versions } = documentOf(call);
@@ -166,19 +164,4 @@ function unzip(archive: Uint8Array) {
 
 export function typeOf(filename: string) {
   return /\.(txt|md|csv)$/i.test(filename) ? "text/plain" : "application/octet-stream";
-}
-
-/** Lines taken away, then lines added, between what both texts begin and end with. */
-function compare(from: string, to: string) {
-  const [old, now] = [from.split("\n"), to.split("\n")];
-  let start = 0;
-  while (start < old.length && start < now.length && old[start] === now[start]) start++;
-  let end = 0;
-  while (end < Math.min(old.length, now.length) - start && old.at(-1 - end) === now.at(-1 - end)) end++;
-  const removed = old.slice(start, old.length - end);
-  const added = now.slice(start, now.length - end);
-  return [
-    ...removed.map((text, i) => ({ op: "del", text, old_lineno: start + i + 1, new_lineno: null })),
-    ...added.map((text, i) => ({ op: "add", text, old_lineno: null, new_lineno: start + i + 1 })),
-  ];
 }

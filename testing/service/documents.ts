@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import type { ServiceDocument } from "../../src/domain/services/client/documents.ts";
 import type { DocumentVersion } from "../../src/domain/services/client/versions.ts";
+import type { Edit } from "./edits.ts";
 import { type Group, timeOfChange } from "./Group.ts";
 import {
   admin,
@@ -17,7 +18,14 @@ import {
 import { linkTags, tagLinkRoutes, tagsOf } from "./tags.ts";
 import type { User } from "./users.ts";
 
-export type Version = Omit<DocumentVersion, "is_current"> & { type: string; bytes: Buffer };
+export type Version = Omit<DocumentVersion, "is_current"> & {
+  type: string;
+  bytes: Buffer;
+  /** What the service has read in the file; null for one that it cannot compare. */
+  text: string | null;
+  /** Of a round in which the assistant changed the text. */
+  edits?: Edit[];
+};
 
 export type Document = ServiceDocument & {
   versions: Version[];
@@ -50,7 +58,7 @@ export function addDocument(group: Group, fields: NewDocument, file: UploadedFil
     ...fields,
   };
   group.documents.push(document);
-  addVersion(document, file, "upload", author);
+  addVersion(document, file, "upload_original", author);
   document.updated_at = fields.updated_at ?? now;
   return document;
 }
@@ -70,12 +78,13 @@ export function addVersion(document: Document, file: UploadedFile, reason: strin
     undoable: false,
     type: file.type,
     bytes: file.bytes,
+    text: file.type.startsWith("text/") ? file.bytes.toString() : null,
   };
   document.versions.push(version);
   document.filename = file.filename;
   document.filepath = `uploads/${document.uuid}/${version.file_version}`;
   document.filesize = file.bytes.length;
-  if (file.type.startsWith("text/")) document.content = file.bytes.toString();
+  if (version.text !== null) document.content = version.text;
   document.updated_at = new Date().toISOString();
   return version;
 }
@@ -84,6 +93,13 @@ export function addVersion(document: Document, file: UploadedFile, reason: strin
 export function record({ versions, jobs, ...document }: Document): ServiceDocument {
   return document;
 }
+
+const PIPELINE = [
+  { step: "text_extraction", duration_seconds: 1.8 },
+  { step: "chunking", duration_seconds: 0.4 },
+  { step: "chunk_embedding", duration_seconds: 2 },
+  { step: "entity_extraction", duration_seconds: 74 },
+];
 
 export const documentRoutes: Routes = {
   "GET /api/documents": member(({ group, query }) => {
@@ -165,15 +181,18 @@ export const documentRoutes: Routes = {
 
   "GET /api/documents/:id/trace": member(({ group, params }) => {
     const document = find(group.documents, params.id, "Document");
-    if (!document.graph_indexed_at) throw new Refusal(404, "No trace found");
-    const steps = [
-      { step: "text_extraction", status: "success", duration_seconds: 1.8, details: { pages: 1 } },
-      { step: "embeddings", status: "success", duration_seconds: 2.4, details: {} },
-      { step: "graph", status: "success", duration_seconds: 11.2, details: { entities: 23 } },
-    ];
-    const completed_at = document.graph_indexed_at;
-    const started_at = new Date(Date.parse(completed_at) - 15_400).toISOString();
-    return { trace_id: document.uuid, steps, total_duration_seconds: 15.4, started_at, completed_at };
+    const { uuid, graph_indexed, graph_indexed_at, graph_error, updated_at } = document;
+    const isFailed = Boolean(graph_error) && !graph_indexed;
+    if (!graph_indexed_at && !isFailed) throw new Refusal(404, "No trace found");
+    const steps = PIPELINE.map((step, index) => {
+      if (!isFailed) return { ...step, status: "success" };
+      if (index > 0) return { ...step, status: "skipped", duration_seconds: 0 };
+      return { ...step, status: "failed", error: graph_error };
+    });
+    const total_duration_seconds = steps.reduce((sum, step) => sum + step.duration_seconds, 0);
+    const completed_at = graph_indexed_at ?? updated_at;
+    const started_at = new Date(Date.parse(completed_at) - total_duration_seconds * 1000).toISOString();
+    return { trace_id: uuid, steps, total_duration_seconds, started_at, completed_at };
   }),
 
   "GET /api/documents/:id/extracted-text": member(({ group, params }) => {

@@ -4,13 +4,20 @@ import { addConference, type Conference } from "./conferences.ts";
 import { addDialog, addMessage } from "./dialogs.ts";
 import { typeOf } from "./documentFiles.ts";
 import { addDocument, addVersion } from "./documents.ts";
+import { addEditRound, type Edit } from "./edits.ts";
 import { emptyGroup, type Group } from "./Group.ts";
 import { addPastRecording, fill, stable } from "./sampleContent.ts";
 import { addPeople } from "./sampleGroups.ts";
 import { linkTags } from "./tags.ts";
 import type { Role } from "./users.ts";
 
-type OfficeFile = { filename: string; created_days_ago: number; actor: string };
+type OfficeFile = {
+  filename: string;
+  created_days_ago: number;
+  actor: string;
+  /** Null where the service could not read the file. */
+  content: string | null;
+};
 
 type OfficeDocument = OfficeFile & {
   title: string;
@@ -19,9 +26,9 @@ type OfficeDocument = OfficeFile & {
   /** Without it the assistant knows the document. */
   status?: "processing" | "failed";
   graph_error?: string;
-  /** Null where the service could not read the file. */
-  content: string | null;
   earlier_versions?: OfficeFile[];
+  /** What the assistant has changed in the file. */
+  edits?: Edit[];
 };
 
 type OfficeConference = Pick<
@@ -81,7 +88,7 @@ export function officeGroup() {
 }
 
 function addOfficeDocument(group: Group, document: OfficeDocument) {
-  const { title, description, tags, status, graph_error, content, earlier_versions = [] } = document;
+  const { title, description, tags, status, graph_error, content, earlier_versions = [], edits } = document;
   const [first = document, ...later] = [...earlier_versions, document];
   const { created } = momentsOf(group, `document ${title}`, first.created_days_ago);
   const { created: changed, uuid } = momentsOf(group, `document ${title}`, document.created_days_ago);
@@ -104,11 +111,14 @@ function addOfficeDocument(group: Group, document: OfficeDocument) {
     personOf(group, first.actor),
   );
   for (const version of later) {
-    addVersion(row, readFile(version), "upload", personOf(group, version.actor)).created = changed;
+    addVersion(row, readFile(version), "after_reupload", personOf(group, version.actor)).created = changed;
   }
+  // The service reads files by itself, whatever their format.
+  for (const [index, version] of row.versions.entries())
+    version.text = [first, ...later][index]?.content ?? null;
+  if (edits) addEditRound(row, edits, personOf(group, document.actor));
   row.jobs = status === "processing" ? [{ status: "running" }] : [];
-  // The service has read the files by itself, whatever their format.
-  row.content = content;
+  row.content = row.versions.at(-1)?.text ?? null;
   row.updated_at = changed;
   linkTags(
     group,

@@ -3,12 +3,17 @@ import { createPortal } from "react-dom";
 import { IconButton } from "./controls/IconButton.tsx";
 import { useDialogLayer } from "./DialogLayer.tsx";
 import { type ModalDrag, modalDragStyle } from "./useModalDrag.ts";
+import type { ModalEdge, ModalSizing } from "./useModalSizing.ts";
 import { useWindowKey } from "./useWindowKey.ts";
 import "./ModalFrame.css";
 
 type Props = {
   /** Heading and accessible name. */
   title: string;
+  /** The accessible name where the heading says more than what the dialog is. */
+  label?: string;
+  /** Stand in the header, before the cross. */
+  tools?: ReactNode;
   children: ReactNode;
   /** The buttons at the bottom, the one that leads on last. */
   actions?: ReactNode;
@@ -32,6 +37,8 @@ type Props = {
   onSubmit?: () => void;
   /** From `useModalDrag`: the box can be moved by its header. */
   drag?: ModalDrag;
+  /** From `useModalSizing`: the user decides how large the box is. */
+  sizing?: ModalSizing;
 };
 
 const LAYERS = {
@@ -40,12 +47,16 @@ const LAYERS = {
   upper: "var(--layer-upper-modal)",
 };
 
+const EDGES: ModalEdge[] = ["right", "bottom", "corner"];
+
 const FOCUSABLE =
   "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex], [contenteditable=true]";
 
 /** A dialog over the dimmed window: holds the focus while it is open and gives it back when it goes. */
 export function ModalFrame({
   title,
+  label = title,
+  tools,
   children,
   actions,
   aside,
@@ -59,6 +70,7 @@ export function ModalFrame({
   grows = false,
   onSubmit,
   drag,
+  sizing,
 }: Props) {
   const ownRef = useRef<HTMLDivElement>(null);
   const boxRef = drag?.ref ?? ownRef;
@@ -130,9 +142,9 @@ export function ModalFrame({
         className={grows ? "modal grows" : "modal"}
         role="dialog"
         aria-modal="true"
-        aria-label={title}
+        aria-label={label}
         tabIndex={-1}
-        style={modalDragStyle(drag?.offset ?? null, { width })}
+        style={{ ...modalDragStyle(drag?.offset ?? null, { width }), ...sizing?.style }}
         onFocus={(event) => {
           lastFocused.current = event.target;
         }}
@@ -141,8 +153,16 @@ export function ModalFrame({
         }}
         onKeyDown={keepFocusInside}
       >
-        <div className={drag ? "modal-head movable" : "modal-head"} onPointerDown={drag?.onHeaderPointerDown}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: a button among the tools does the same */}
+        <div
+          className={drag ? "modal-head movable" : "modal-head"}
+          onPointerDown={drag?.onHeaderPointerDown}
+          onDoubleClick={({ target }) => {
+            if (!(target as Element).closest("button")) sizing?.toggleMaximized();
+          }}
+        >
           <h2>{title}</h2>
+          {tools && <div className="modal-tools">{tools}</div>}
           {onClose && <IconButton icon="x" size={16} label={closeLabel} disabled={busy} onClick={onClose} />}
         </div>
         {onSubmit ? (
@@ -160,6 +180,11 @@ export function ModalFrame({
         ) : (
           content
         )}
+        {sizing &&
+          !sizing.isMaximized &&
+          EDGES.map((edge) => (
+            <span key={edge} className={`modal-edge ${edge}`} aria-hidden="true" {...sizing.edge(edge)} />
+          ))}
       </div>
     </div>,
     layerElement,

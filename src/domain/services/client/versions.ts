@@ -8,7 +8,8 @@ export type DocumentVersion = {
   file_version: number;
   /** Why it arose, such as "before_restore" or "after_edit_round…". */
   reason: string;
-  detail: unknown;
+  /** Which round of edits it was, or which version came back. */
+  detail: { round?: number; restored_to_version?: number } | null;
   filename: string;
   filesize: number;
   content_hash: string;
@@ -19,6 +20,8 @@ export type DocumentVersion = {
   dialog_id: number | null;
   /** Whether the edits of this round can be undone one by one. */
   undoable: boolean;
+  /** Why they cannot, such as "chain_gap". */
+  undo_block_reason?: string | null;
 };
 
 export type VersionDiff = {
@@ -30,17 +33,21 @@ export type VersionDiff = {
   truncated: boolean;
   /** Set when the files cannot be compared. */
   unavailable_reason: string | null;
+  /** Where the earlier version has lines that an edit of the assistant changed. */
+  edit_anchors?: { edit_index?: number | null; old_lineno?: number | null }[] | null;
 };
 
-type DiffLine = {
+export type DiffLine = {
   op: "add" | "del" | "ctx";
   text: string;
-  old_lineno: number | null;
-  new_lineno: number | null;
-  old_spans?: unknown;
-  new_spans?: unknown;
-  edit_index?: number | null;
+  old_lineno?: number | null;
+  new_lineno?: number | null;
+  old_spans?: WordSpan[] | null;
+  new_spans?: WordSpan[] | null;
 };
+
+/** Counts characters, so that a letter outside the basic plane is one. */
+export type WordSpan = { start: number; length: number };
 
 /** One edit of a round that the assistant made. */
 export type EditRef = { file_version: number; edit_index: number };
