@@ -10,5 +10,8 @@ export const ALLOWED_HOSTS = ["korvan.example", "savrion.example"];
 /** Part of the key of the encrypted mirror: with another value the rows already written cannot be read. */
 export const APP_SECRET = "korvan-mirror-quiet-harbour-270-amber-lantern";
 
+/** The server that notifications come from. */
+export const PUSH_ADDRESS = "https://push.korvan.example";
+
 /** The maker's server: updates, voices and the gateway of notifications, unless a setting names another. */
 export const MAKER_ADDRESS = "https://korvan.example";

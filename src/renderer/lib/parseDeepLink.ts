@@ -1,19 +1,10 @@
-const SCHEME = "korvan://";
-const SCREENS = ["chat", "documents", "conference", "notifications"] as const;
+import { DEEPLINK_SCREENS, DEEPLINK_START, type DeepLinkRoute } from "../../domain/utils/buildDeeplink.ts";
 
-/** What a link of the application's own scheme leads to. Without a group it means the one that is shown. */
-export type DeepLinkRoute = {
-  screen: (typeof SCREENS)[number];
-  dialogId?: string | number | null;
-  id?: string | number | null;
-  group?: string | null;
-};
-
-export function parseDeepLink(link: string): DeepLinkRoute | null {
-  if (!link.startsWith(SCHEME)) return null;
-  const [beforeHash = ""] = link.slice(SCHEME.length).split("#");
+export function parseDeepLink(link: string | null): DeepLinkRoute | null {
+  if (!link?.startsWith(DEEPLINK_START)) return null;
+  const [beforeHash = ""] = link.slice(DEEPLINK_START.length).split("#");
   const [path = "", ...query] = beforeHash.split("?");
-  const screen = SCREENS.find((name) => name === path.replace(/\/+$/, ""));
+  const screen = DEEPLINK_SCREENS.find((name) => name === path.replace(/\/+$/, ""));
   if (!screen) return null;
 
   const route: DeepLinkRoute = { screen, dialogId: null, id: null, group: null };

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { parsePushPayload } from "../../domain/utils/parsePushPayload.ts";
 import { newTab } from "../tabs/model.ts";
-import { parsePushPayload } from "./parsePushPayload.ts";
 import { type OpenEntity, tabsForPush } from "./tabsForPush.ts";
 
 const views = {

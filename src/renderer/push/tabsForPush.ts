@@ -1,5 +1,5 @@
+import type { NotificationPayload } from "../../domain/utils/parsePushPayload.ts";
 import type { TabsState } from "../tabs/model.ts";
-import type { NotificationPayload } from "./parsePushPayload.ts";
 
 /** What the screen of a tab shows, by its id on the server; an empty id means the list of conferences. */
 export type OpenEntity = { kind: "chat" | "document" | "conference"; id: string };

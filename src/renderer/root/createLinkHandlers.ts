@@ -1,9 +1,10 @@
 import type { DesktopBridge } from "../../../shell/bridge/DesktopBridge.ts";
+import type { DeepLinkRoute } from "../../domain/utils/buildDeeplink.ts";
 import type { TabView } from "../../domain/utils/tabView.ts";
 import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../conferences/conferenceAppLink.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
-import { type DeepLinkRoute, parseDeepLink } from "../lib/parseDeepLink.ts";
+import { parseDeepLink } from "../lib/parseDeepLink.ts";
 import { addTab, newTab, readHandedTabs, type TabsState } from "../tabs/model.ts";
 import { isSameId, type Navigation } from "./createNavigation.ts";
 import type { Session } from "./createSession.ts";

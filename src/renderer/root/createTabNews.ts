@@ -1,6 +1,6 @@
 import type { PushEvent } from "../../../shell/bridge/channels.ts";
+import { parsePushPayload } from "../../domain/utils/parsePushPayload.ts";
 import { createStore } from "../lib/createStore.ts";
-import { parsePushPayload } from "../push/parsePushPayload.ts";
 import { setPushUiEntity } from "../push/pushUiContext.ts";
 import { type OpenEntity, tabsForPush } from "../push/tabsForPush.ts";
 import { patchTab, type TabsState } from "../tabs/model.ts";

@@ -1,7 +1,7 @@
+import type { DeepLinkRoute } from "../../domain/utils/buildDeeplink.ts";
 import type { TabView } from "../../domain/utils/tabView.ts";
 import type { Store } from "../lib/createStore.ts";
 import type { Answer } from "../lib/desktopBridge.ts";
-import type { DeepLinkRoute } from "../lib/parseDeepLink.ts";
 import { newHubTab, newTab, type TabsState, validTabs } from "../tabs/model.ts";
 
 type AuthStatus = Answer<"authStatus">;

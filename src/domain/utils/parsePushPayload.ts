@@ -14,7 +14,8 @@ export type NotificationPayload = {
   group: string | null;
 };
 
-const DEFAULT_TITLE = "Korvan";
+/** Stands where the sender gave none. */
+export const DEFAULT_TITLE = "Korvan";
 const DEFAULT_PRIORITY = 3;
 
 /** Reads the body of a push message; null when it has nothing to say. */
