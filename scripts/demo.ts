@@ -54,7 +54,7 @@ export function prepareProfile(configFolder: string, origin: string) {
   // The application encrypts these records when it first writes them.
   const records = {
     qel_group_credentials_v1: JSON.stringify({ groups: { verbokray: office } }),
-    qel_preferences_v1: JSON.stringify({ activeGroupId: office.short_name }),
+    qel_preferences_v1: JSON.stringify({ activeGroupId: office.short_name, updateHostOverride: origin }),
   };
   writeFileSync(join(dataFolder, "secure-store.json"), JSON.stringify(records));
 }

@@ -1,9 +1,9 @@
-import { readFileSync } from "node:fs";
-import { join } from "node:path";
+import { cpSync, readFileSync } from "node:fs";
+import { basename, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { extractZipToDir } from "../../src/domain/services/zip/unzip.ts";
+import { VoiceBundleStorage } from "../../src/domain/services/voice/VoiceBundleStorage.ts";
+import { ZipArchives } from "../../src/domain/services/zip/ZipArchives.ts";
 import { type BridgeEvent, emitInto, type VoiceEvents } from "../../src/domain/utils/bridgeEvents.ts";
-import type { EnginePaths } from "../../src/domain/utils/voiceEngines.ts";
 import { editDistance } from "../../testing/editDistance.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { type SpeechOrder, VoiceBridge } from "./VoiceBridge.ts";
@@ -23,20 +23,16 @@ function payloads<Kind extends keyof VoiceEvents>(wanted: Kind) {
   return events.flatMap(({ kind, payload }) => (kind === wanted ? [payload as VoiceEvents[Kind]] : []));
 }
 
-function enginePaths(engineId: SpeechOrder["engineId"]): EnginePaths {
-  const folder = join(root, "testing/service/voices", engineId === "irina" ? "irina-v1.0" : "kokoro-ru-v1.0");
-  const unpacked = temporaryFolder();
-  extractZipToDir(join(folder, "espeak-data.zip"), unpacked);
-  const common = {
-    tokens: join(folder, "tokens.txt"),
-    dataDir: join(unpacked, "espeak-data"),
-    voicesSid: [],
-  };
-  if (engineId === "irina") {
-    return { engine: "vits", model: join(folder, "ru_RU-irina-medium.onnx"), ...common };
-  }
-  const espeak = { libPath: "", dataPath: "" };
-  return { engine: "kokoro", model: "", voices: "", dictDir: join(folder, "stress-dict"), espeak, ...common };
+/** Of a package as it is after its download. */
+async function install(engineId: SpeechOrder["engineId"]) {
+  const documentsFolder = temporaryFolder();
+  const storage = new VoiceBundleStorage({ documentsFolder, archives: new ZipArchives() });
+  const folder = storage.bundleDir(engineId);
+  cpSync(join(root, "testing/service/voices", basename(folder)), folder, { recursive: true });
+  await storage.prepareBundle(engineId);
+  const paths = await storage.enginePaths(engineId);
+  if (!paths) throw new Error("The package is not installed");
+  return paths;
 }
 
 /** In pieces of a third of a second, as the microphone gives it. */
@@ -69,10 +65,15 @@ test.each(["help", "number", "conference"])("the recogniser understands the samp
 test.each([
   // A sentence without words is skipped.
   { engineId: "kokoro", voiceId: "marina", pipeline: "kokoro-custom", between: "😀" },
+  { engineId: "kokoro", voiceId: "marina", pipeline: "sherpa", between: "" },
   { engineId: "irina", voiceId: "irina", pipeline: "sherpa", between: "" },
-] as const)("the recogniser understands what $voiceId reads", async ({ between, pipeline, ...voice }) => {
+] as const)("the recogniser understands what $voiceId reads by $pipeline", async (voice) => {
+  const { between, pipeline, engineId, voiceId } = voice;
+  const paths = await install(engineId);
+  // Without this place for its phonemes the speech library has to read by itself.
+  if (pipeline === "kokoro-custom") Object.assign(paths, { espeak: { libPath: "", dataPath: "" } });
   const text = `**Создай** конференцию на завтра. ${between} Откройте список документов!`;
-  await bridge.speak(Promise.resolve({ ...voice, paths: enginePaths(voice.engineId), text }));
+  await bridge.speak(Promise.resolve({ engineId, voiceId, paths, text }));
   await expect.poll(() => payloads("tts-state").at(-1)?.state).toBe("done");
 
   expect(bridge.status()).toMatchObject({ pipeline, workerRunning: true });

@@ -22,6 +22,8 @@ import { createPreferencesService } from "../domain/services/preferences/Prefere
 import { createSyncServices } from "../domain/services/sync/createSyncServices.ts";
 import { SyncEngine } from "../domain/services/sync/SyncEngine.ts";
 import { TextLayers } from "../domain/services/textLayer/TextLayers.ts";
+import { VoiceBundleStorage } from "../domain/services/voice/VoiceBundleStorage.ts";
+import { VoiceDownloadManager } from "../domain/services/voice/VoiceDownloadManager.ts";
 import { ZipArchives } from "../domain/services/zip/ZipArchives.ts";
 import { APP_SECRET } from "../domain/utils/settings.ts";
 import { FileSystem } from "../platform/FileSystem.ts";
@@ -29,7 +31,7 @@ import type { Host } from "../platform/Host.ts";
 import { resourcesBase } from "../platform/resourcesBase.ts";
 import { SecureStore } from "../platform/SecureStore.ts";
 import { SQLite } from "../platform/SQLite.ts";
-import { announceDamage, emitChatEvent } from "./sinks.ts";
+import { announceDamage, emitChatEvent, emitVoiceEvent } from "./sinks.ts";
 
 // Every service and repository of the domain layer is created here, once, when the layer is loaded. Each gets what it
 // needs from the lines above it; a subject with several parts has a builder beside them. Creating one opens no
@@ -132,3 +134,9 @@ export const pagePreviews = new PagePreviews({ textLayers, desktopOcr, pdfWriter
 export const mergePages = new MergePages({ desktopOcr, pictures });
 export const zipArchives = new ZipArchives();
 export const documentTitleProps = new DocumentTitleProps({ pdfWriter, zipArchives });
+
+export const voiceBundles = new VoiceBundleStorage({
+  documentsFolder: files.documentDirectory,
+  archives: zipArchives,
+});
+export const voiceDownloader = new VoiceDownloadManager({ storage: voiceBundles, emit: emitVoiceEvent });

@@ -28,6 +28,7 @@ test.each([
   { sent: get, status: 302, to: "other", arrives: { method: "GET" } },
   { sent: post, status: 307, to: "other", refused: /^POST redirected to https:/ },
   { sent: post, status: 303, to: "other", refused: /^POST redirected to https:/ },
+  { sent: { ...get, trusts: () => false }, status: 302, to: "other", refused: /^GET redirected to https:/ },
   { sent: get, status: 301, to: "http://127.0.0.1/", refused: "GET redirected to http://127.0.0.1" },
 ])("a $sent.method redirected by $status to $to", async ({ sent, status, to, arrives, refused }) => {
   const service = await startTrustedService();

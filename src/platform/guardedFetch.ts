@@ -6,11 +6,20 @@ type GuardedRequest = {
   /** Bytes that come piece by piece start anew for each address that the request is sent to. */
   body?: string | (() => AsyncIterable<Uint8Array>) | undefined;
   signal?: AbortSignal | undefined;
+  /** Narrows down where a redirect may lead. */
+  trusts?: ((address: URL) => boolean) | undefined;
 };
 
 /** The answer pointed to where the request must not go. */
 export class RefusedRedirect extends Error {
   override readonly name = "RefusedRedirect";
+  /** The HTTP status of that answer. */
+  readonly status: number;
+
+  constructor(message: string, status: number) {
+    super(message);
+    this.status = status;
+  }
 }
 
 /**
@@ -19,7 +28,7 @@ export class RefusedRedirect extends Error {
  */
 export async function guardedFetch(url: string, request: GuardedRequest = {}): Promise<Response> {
   for (let redirects = 0; ; redirects++) {
-    const { body, ...parts } = request;
+    const { body, trusts, ...parts } = request;
     const response = await fetch(url, {
       ...parts,
       ...(typeof body === "function" ? streamed(body) : { body }),
@@ -29,8 +38,11 @@ export async function guardedFetch(url: string, request: GuardedRequest = {}): P
     if (!target) return response;
 
     await response.body?.cancel();
-    if (redirects === MAX_REDIRECTS) throw new RefusedRedirect(`more than ${MAX_REDIRECTS} redirects`);
-    request = redirected(request, { status: response.status, from: new URL(url), to: target });
+    const { status } = response;
+    if (redirects === MAX_REDIRECTS) {
+      throw new RefusedRedirect(`more than ${MAX_REDIRECTS} redirects`, status);
+    }
+    request = redirected(request, { status, from: new URL(url), to: target });
     url = target.href;
   }
 }
@@ -46,11 +58,11 @@ function targetOf({ status, headers }: Response, url: string) {
 }
 
 function redirected(request: GuardedRequest, { status, from, to }: { status: number; from: URL; to: URL }) {
-  const { method = "GET", headers = {} } = request;
+  const { method = "GET", headers = {}, trusts = () => true } = request;
   const isElsewhere = to.origin !== from.origin;
-  const isSafe = to.protocol === "https:" || to.protocol === from.protocol;
+  const isSafe = (to.protocol === "https:" || to.protocol === from.protocol) && trusts(to);
   if (!isSafe || (isElsewhere && method !== "GET")) {
-    throw new RefusedRedirect(`${method} redirected to ${to.origin}`);
+    throw new RefusedRedirect(`${method} redirected to ${to.origin}`, status);
   }
   if (isElsewhere) return { ...request, headers: without(/^(cookie|authorization)$/i, headers) };
   // "See other": the request has been done, and its outcome lies there.

@@ -1,3 +1,4 @@
+import type { IncomingHttpHeaders } from "node:http";
 import type { Group } from "./Group.ts";
 import type { User } from "./users.ts";
 
@@ -7,6 +8,7 @@ export type RootCall = {
   origin: string;
   params: Record<string, string>;
   query: URLSearchParams;
+  headers: IncomingHttpHeaders;
   body: Record<string, unknown>;
   file: UploadedFile | null;
 };

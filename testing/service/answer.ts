@@ -11,6 +11,7 @@ import { readForm } from "./readForm.ts";
 import { registrationRoutes, rootRoutes } from "./registration.ts";
 import { tagRoutes } from "./tags.ts";
 import { userRoutes } from "./users.ts";
+import { voicePackageRoutes } from "./voicePackages.ts";
 
 /** Everything the service can do for a group, subject by subject. */
 const GROUP_ROUTES: Routes = {
@@ -26,6 +27,8 @@ const GROUP_ROUTES: Routes = {
   ...dialogRoutes,
   ...graphRoutes,
 };
+
+const ROOT_ROUTES: Routes = { ...rootRoutes, ...voicePackageRoutes };
 
 type Question = Pick<RootCall, "groups" | "origin"> & {
   method: string;
@@ -48,9 +51,9 @@ export async function answer(question: Question): Promise<Reply> {
 function ask({ method, path, headers, content, groups, origin }: Question) {
   const url = new URL(path, origin);
   const [, shortName, inGroup] = url.pathname.match(/^\/g\/([^/]+)(\/.*)$/) ?? [];
-  const { route, params } = findRoute(inGroup ? GROUP_ROUTES : rootRoutes, method, inGroup ?? url.pathname);
+  const { route, params } = findRoute(inGroup ? GROUP_ROUTES : ROOT_ROUTES, method, inGroup ?? url.pathname);
   const form = readForm(content, headers["content-type"] ?? "");
-  const call: RootCall = { groups, origin, params, query: url.searchParams, ...form };
+  const call: RootCall = { groups, origin, params, query: url.searchParams, headers, ...form };
   if (route.access === "root") return route.answer(call);
 
   const group = groups.get(decodeURIComponent(shortName ?? ""));

@@ -5,9 +5,12 @@ import type { ZipProcess } from "./zipProcess.ts";
 
 const LIMIT_MS = 120_000;
 
+const PROCESS_FILE = new URL("zipProcess.ts", import.meta.url);
+
 /** Reads and writes whole archives in a process of its own. */
 export class ZipArchives {
-  readonly #process = new BackgroundCalls<ZipProcess>(new URL("zipProcess.ts", import.meta.url));
+  readonly #process = new BackgroundCalls<ZipProcess>(PROCESS_FILE);
+  readonly #fileWriter = new BackgroundCalls<ZipProcess>(PROCESS_FILE, { isTrusted: true });
 
   /** The files of an archive by name, in the order of its directory; the first of several with one name. */
   readZipBuffer(archive: Uint8Array) {
@@ -29,5 +32,10 @@ export class ZipArchives {
   /** An exported archive in which the files of known documents bear their titles. Fails when there are none. */
   nameExportedFiles(archive: Uint8Array, documents: ExportedDocument[]) {
     return this.#process.call(LIMIT_MS, "nameExportedFiles", archive, documents);
+  }
+
+  /** Unpacks an archive of known origin into a folder and answers the written paths, relative to the folder. */
+  extractZipToDir(archivePath: string, folder: string) {
+    return this.#fileWriter.call(LIMIT_MS, "extractZipToDir", archivePath, folder);
   }
 }
