@@ -1,0 +1,41 @@
+import type { PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
+import workerUrl from "pdfjs-dist/legacy/build/pdf.worker.min.mjs?url";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+
+const MAX_SCALE = 4;
+
+/** Opens a PDF as far as that goes without a password. Whoever opens it also destroys it. */
+export async function loadPdfDocument(base64: string) {
+  // Comes only with the first PDF: the window opens sooner without it.
+  const { getDocument, GlobalWorkerOptions } = await import("pdfjs-dist/legacy/build/pdf.mjs");
+  GlobalWorkerOptions.workerSrc = workerUrl;
+  const file = getDocument({
+    data: Uint8Array.fromBase64(base64),
+    cMapUrl: "/pdf/cmaps/",
+    standardFontDataUrl: "/pdf/standard_fonts/",
+    wasmUrl: "/pdf/wasm/",
+    // The pages may compile no code of their own.
+    useWasm: false,
+    // The worker has no way to the application's files.
+    useWorkerFetch: false,
+  });
+  return file.promise;
+}
+
+/** Draws a page, counted from 1, as a PNG of that width; null when it can't be drawn. */
+export async function pdfRender(pdf: PDFDocumentProxy, pageNumber: number, width: number) {
+  try {
+    const page = await pdf.getPage(pageNumber);
+    const scale = Math.min(MAX_SCALE, width / page.getViewport({ scale: 1 }).width);
+    const viewport = page.getViewport({ scale });
+    const canvas = document.createElement("canvas");
+    canvas.width = Math.max(1, Math.floor(viewport.width));
+    canvas.height = Math.max(1, Math.floor(viewport.height));
+    await page.render({ canvas, viewport, background: "#ffffff" }).promise;
+    page.cleanup();
+    return canvas.toDataURL("image/png");
+  } catch (error) {
+    console.warn("[pdfRender] страница не отрендерилась:", pageNumber, errorMessage(error));
+    return null;
+  }
+}

@@ -1,0 +1,67 @@
+import { type KeyboardEvent, useId } from "react";
+import { Button } from "../kit/controls/Button.tsx";
+import { TextInput } from "../kit/controls/Field.tsx";
+import { stripExtension, textHint } from "./fileTitles.ts";
+import type { NamedFile } from "./uploadState.ts";
+
+type Props = {
+  item: NamedFile;
+  /** Its title may still come. */
+  isRecognised: boolean;
+  disabled: boolean;
+  onTitle: (title: string) => void;
+  onTexts: () => void;
+};
+
+/** The title of one file, with the two places that it can be taken from. */
+export function FileTitleField({ item, isRecognised, disabled, onTitle, onTexts }: Props) {
+  const { name, title, error, textPages } = item;
+  const id = useId();
+  const errorId = `${id}-error`;
+  return (
+    <div className="file-title">
+      <label className="note ellipsis" htmlFor={id}>
+        {name}
+        {isRecognised && " · распознаём…"}
+      </label>
+      <TextInput
+        id={id}
+        aria-invalid={error ? true : undefined}
+        aria-describedby={error ? errorId : undefined}
+        placeholder="Введите название"
+        value={title}
+        disabled={disabled}
+        onChange={({ target }) => onTitle(target.value)}
+        onKeyDown={leadToNextTitle}
+      />
+      <Button tone="ghost" small disabled={disabled || !textPages} title={textHint(item)} onClick={onTexts}>
+        Из текста
+      </Button>
+      <Button
+        tone="ghost"
+        small
+        disabled={disabled}
+        title="Назвать документ так же, как называется файл"
+        onClick={() => onTitle(stripExtension(name))}
+      >
+        Имя файла
+      </Button>
+      {error && (
+        <span id={errorId} className="field-error">
+          {error}
+        </span>
+      )}
+    </div>
+  );
+}
+
+/** The buttons beside each field would make the way from title to title long. */
+function leadToNextTitle(event: KeyboardEvent<HTMLInputElement>) {
+  const titles = [...(event.currentTarget.closest(".file-titles")?.querySelectorAll("input") ?? [])];
+  const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+  const next = step && titles[titles.indexOf(event.currentTarget) + step];
+  if (!next) return;
+  event.preventDefault();
+  next.focus();
+  next.select();
+}

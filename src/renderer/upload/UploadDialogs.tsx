@@ -1,0 +1,64 @@
+import { Button } from "../kit/controls/Button.tsx";
+import { ProgressBar } from "../kit/controls/ProgressBar.tsx";
+import { useSettled } from "../kit/hooks/useSettled.ts";
+import { ModalFrame } from "../kit/ModalFrame.tsx";
+import type { UploadFlow } from "./createUploadFlow.ts";
+import { DocumentTitlesModal } from "./DocumentTitlesModal.tsx";
+import { UploadMethodModal } from "./UploadMethodModal.tsx";
+import type { UploadState } from "./uploadState.ts";
+
+type Props = { flow: UploadFlow; state: UploadState };
+
+/** What leads from the chosen files to their upload. */
+export function UploadDialogs({ flow, state }: Props) {
+  const { step, reading, files, pages, isRetry, isSending, recognising, error } = state;
+  // The button that was pressed shows it, too; mostly the files are read before anybody wonders.
+  const isWaiting = useSettled(step, 1500) === "reading";
+
+  switch (step) {
+    case "reading":
+      return isWaiting && reading && <ReadingModal {...reading} onCancel={flow.reset} />;
+    case "method":
+      return (
+        <UploadMethodModal
+          count={files.length}
+          onFast={flow.sendFast}
+          onTitled={flow.nameScans}
+          onCancel={flow.reset}
+        />
+      );
+    case "names":
+      return (
+        <DocumentTitlesModal
+          // What is left of more files is another list, and its first title takes the focus.
+          key={files.length}
+          items={files}
+          recognising={recognising}
+          retry={isRetry}
+          busy={isSending}
+          error={error}
+          onTitle={flow.setFileTitle}
+          onSwitchMerge={pages.length > 0 && !isRetry ? flow.mergeAll : undefined}
+          onConfirm={flow.sendFiles}
+          onCancel={flow.reset}
+        />
+      );
+    default:
+      return null;
+  }
+}
+
+function ReadingModal({ count, of, onCancel }: { count: number; of: number; onCancel: () => void }) {
+  return (
+    <ModalFrame
+      title="Загрузка документов"
+      onClose={onCancel}
+      actions={<Button onClick={onCancel}>Отмена</Button>}
+    >
+      <p>
+        Читаем файлы, чтобы предложить названия: {count} из {of}
+      </p>
+      <ProgressBar label="Чтение файлов" value={count / of} />
+    </ModalFrame>
+  );
+}

@@ -1,0 +1,74 @@
+import { suggestTitle } from "../../domain/utils/scanTitleHeuristic.ts";
+import type { Store } from "../lib/createStore.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import type { PagePictures } from "../pages/createPagePictures.ts";
+import { mergeTitleFromPages } from "../pages/mergeTitleFromPages.ts";
+import type { DeskPage } from "../pages/pageList.ts";
+import type { UploadState } from "./uploadState.ts";
+
+const FIRST_PAGES = 2;
+const PICTURE_WIDTH = 1080;
+
+/** Recognises the first pages of scanned PDFs, one after another, while somebody waits for the titles they give. */
+export function createScanReader(store: Store<UploadState>, pictures: PagePictures) {
+  const tried = new Set<string>();
+  let isRunning = false;
+
+  function nextPage() {
+    const { step, readsScans, pages } = store.get();
+    if (step !== "merge" && !(step === "names" && readsScans)) return;
+    return pages.find((page) => isUnreadScan(page) && !tried.has(page.key));
+  }
+
+  async function recognise(page: DeskPage) {
+    const dataUrl = await pictures.mergePageImage(page, PICTURE_WIDTH);
+    if (!dataUrl) return null;
+    const { path, pageNumber } = page;
+    return (await callDomain("docs.ocrPdfPage", { path, pageNumber, dataUrl })).textHead;
+  }
+
+  return async function readOn() {
+    if (isRunning) return;
+    isRunning = true;
+    for (let page = nextPage(); page; page = nextPage()) {
+      const { key, path } = page;
+      tried.add(key);
+      store.change((old) => ({ ...old, recognising: path }));
+      // Its file keeps the title that it has.
+      const head = await recognise(page).catch(() => null);
+      const { pageNumber } = page;
+      store.change((old) => ({
+        ...(head ? withHead(old, { path, pageNumber }, head) : old),
+        recognising: null,
+      }));
+    }
+    isRunning = false;
+  };
+}
+
+function isUnreadScan({ kind, pageNumber, textHead }: DeskPage) {
+  return kind === "pdf" && pageNumber <= FIRST_PAGES && !textHead?.length;
+}
+
+function withHead(
+  state: UploadState,
+  { path, pageNumber }: Pick<DeskPage, "path" | "pageNumber">,
+  textHead: string[],
+): UploadState {
+  const pages = state.pages.map((page) =>
+    page.path === path && page.pageNumber === pageNumber ? { ...page, textHead } : page,
+  );
+  const files = state.files.map((file) => {
+    if (file.path !== path || file.textPages) return file;
+    const mayName = pageNumber === 1 && !file.isTitleTyped;
+    const title = (mayName && suggestTitle(textHead.join("\n"))) || file.title;
+    return { ...file, title, textPages: [textHead] };
+  });
+  return proposeTitle({ ...state, pages, files });
+}
+
+/** Never in place of what the user has written, be it nothing. */
+export function proposeTitle(state: UploadState): UploadState {
+  if (state.title.trim() || state.isTitleTyped) return state;
+  return { ...state, title: mergeTitleFromPages(state.pages) };
+}

@@ -1,0 +1,64 @@
+import type { MergeDraft } from "../../main-domain/mergeDraftCommands.ts";
+import type { PageList } from "../pages/pageList.ts";
+
+/** A chosen file that becomes a document of its own. */
+export type NamedFile = {
+  path: string;
+  name: string;
+  title: string;
+  /** Why it was not sent. */
+  error: string | null;
+  /** The lines of its first pages, when there are any. */
+  textPages?: string[][];
+  /** The user has written the title, so nothing else may. */
+  isTitleTyped?: boolean;
+};
+
+/** What was chosen, and what has become of it so far. */
+type Choice = PageList & {
+  /** Which dialog is open. */
+  step: "none" | "picking" | "reading" | "method" | "names" | "merge";
+  /** While the chosen files are read for their titles and pages. */
+  reading: { count: number; of: number } | null;
+  files: NamedFile[];
+  /** The files are those that are left of more. */
+  isRetry: boolean;
+  /** The first pages of scans are recognised for the titles of their files. */
+  readsScans: boolean;
+  /** The file with the page that is being recognised. */
+  recognising: string | null;
+  /** Of the document that all pages together become. */
+  title: string;
+  isTitleTyped: boolean;
+  /** The user has changed the pages or their title. */
+  isEdited: boolean;
+  isAdding: boolean;
+  isSending: boolean;
+  error: string | null;
+};
+
+export type UploadState = Choice & {
+  /** A merge that was begun and not finished. */
+  draft: MergeDraft | null;
+  /** How the last upload went; leaves by itself. */
+  notice: string | null;
+  /** Rises with every upload that has brought something on its way. */
+  uploads: number;
+};
+
+export const NOTHING_CHOSEN: Choice = {
+  step: "none",
+  reading: null,
+  files: [],
+  isRetry: false,
+  pages: [],
+  leftOut: [],
+  readsScans: false,
+  recognising: null,
+  title: "",
+  isTitleTyped: false,
+  isEdited: false,
+  isAdding: false,
+  isSending: false,
+  error: null,
+};
