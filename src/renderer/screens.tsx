@@ -7,7 +7,6 @@ import "./screens.css";
 
 export const DialogsScreen = screenToCome("AI-помощник");
 export const DocumentsScreen = screenToCome("Документы");
-export const DocumentDetailScreen = screenToCome("Документ");
 export const MyDocumentsScreen = screenToCome("Мои документы");
 export const ConferencesScreen = screenToCome("Видеоконференции");
 export const ConferenceTab = screenToCome("Видеоконференция");

@@ -2,26 +2,41 @@ import type { ReactNode } from "react";
 import { Button } from "./controls/Button.tsx";
 import { ErrorLine } from "./controls/ErrorLine.tsx";
 import { ModalFrame } from "./ModalFrame.tsx";
+import type { ModalDrag } from "./useModalDrag.ts";
 
 type Props = {
   title: string;
   submitLabel: string;
+  busyLabel?: string;
   /** From `useSubmit`. */
   isBusy: boolean;
   error: string | null;
   submit: () => void;
   width: number;
+  /** Unless it is as large as can be from the beginning. */
+  grows?: boolean;
+  /** From `useModalDrag`. */
+  drag?: ModalDrag;
   onClose: () => void;
   children: ReactNode;
 };
 
 /** Creates or changes a thing. What was typed is given up for nothing but the cross and "Отмена". */
-export function FormModal({ title, submitLabel, isBusy, error, submit, width, onClose, children }: Props) {
+export function FormModal({
+  submitLabel,
+  busyLabel = "Сохраняем…",
+  isBusy,
+  error,
+  submit,
+  grows = true,
+  onClose,
+  children,
+  ...frame
+}: Props) {
   return (
     <ModalFrame
-      title={title}
-      width={width}
-      grows
+      {...frame}
+      grows={grows}
       closeOnEscape={false}
       closeOnBackdrop={false}
       busy={isBusy}
@@ -33,7 +48,7 @@ export function FormModal({ title, submitLabel, isBusy, error, submit, width, on
           <Button disabled={isBusy} onClick={onClose}>
             Отмена
           </Button>
-          <Button type="submit" tone="accent" busy={isBusy} busyLabel="Сохраняем…">
+          <Button type="submit" tone="accent" busy={isBusy} busyLabel={busyLabel}>
             {submitLabel}
           </Button>
         </>

@@ -156,6 +156,7 @@ export function ModalFrame({
         {/* biome-ignore lint/a11y/noStaticElementInteractions: a button among the tools does the same */}
         <div
           className={drag ? "modal-head movable" : "modal-head"}
+          title={drag && "Окно можно перетащить — потяните за заголовок"}
           onPointerDown={drag?.onHeaderPointerDown}
           onDoubleClick={({ target }) => {
             if (!(target as Element).closest("button")) sizing?.toggleMaximized();

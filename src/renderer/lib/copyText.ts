@@ -1,3 +1,5 @@
+import { copyToSystemClipboard } from "./desktopBridge.ts";
+
 /** Puts a text on the clipboard; false when the system refuses. */
 export async function copyText(text: string) {
   try {
@@ -5,6 +7,15 @@ export async function copyText(text: string) {
     return true;
   } catch {
     return copyThroughField(text);
+  }
+}
+
+/** The same by the main process, which sees to it that the text has arrived: for what nobody would check by eye. */
+export async function copyThroughSystem(text: string) {
+  try {
+    return (await copyToSystemClipboard(text)).ok;
+  } catch {
+    return copyText(text);
   }
 }
 

@@ -1,6 +1,7 @@
 import { memo, useEffect } from "react";
 import type { ViewName } from "../../domain/utils/tabView.ts";
 import { ArticlesScreen } from "../articles/ArticlesScreen.tsx";
+import { DocumentDetailScreen } from "../document/DocumentDetailScreen.tsx";
 import { FeedScreen } from "../feed/FeedScreen.tsx";
 import { HubScreen } from "../hub/HubScreen.tsx";
 import { ProfileScreen } from "../profile/ProfileScreen.tsx";
@@ -8,7 +9,6 @@ import {
   ConferencesScreen,
   ConferenceTab,
   DialogsScreen,
-  DocumentDetailScreen,
   DocumentsScreen,
   MyDocumentsScreen,
 } from "../screens.tsx";
@@ -104,10 +104,7 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
           autoExpandText={view.expandText === true}
           onBack={() => navigate({ name: "documents" })}
           onOpenDocuments={() => navigate({ name: "documents" })}
-          onOpenDialogRef={navigation.openDialogRef}
           onOpenTagDocuments={navigation.openTagDocuments}
-          onOpenConferenceRef={navigation.openConferenceRef}
-          onAskDocNewDialog={navigation.askAboutDocument}
         />
       );
     case "feed":

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { Icon } from "../Icon.tsx";
 import "./Chip.css";
 
@@ -12,4 +12,9 @@ export function Chip({ selected = false, disabled, onClick, children }: Props) {
       {children}
     </button>
   );
+}
+
+/** A thing that leads on: a tag, a filter that is set elsewhere. */
+export function LinkChip(props: Omit<ComponentProps<"button">, "className" | "type">) {
+  return <button type="button" className="chip" {...props} />;
 }

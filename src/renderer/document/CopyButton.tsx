@@ -1,0 +1,21 @@
+import { Button } from "../kit/controls/Button.tsx";
+import { useCopied } from "../kit/hooks/useCopied.ts";
+import { copyThroughSystem } from "../lib/copyText.ts";
+
+/** Copies a whole text, however long it is. */
+export function CopyButton({ text, title, disabled }: { text: string; title: string; disabled?: boolean }) {
+  const { isCopied, copy } = useCopied(2000, copyThroughSystem);
+  return (
+    <Button
+      tone="ghost"
+      small
+      icon={isCopied ? "check" : "copy"}
+      iconSize={13}
+      title={title}
+      disabled={disabled}
+      onClick={() => copy(text)}
+    >
+      {isCopied ? "Скопировано" : "Копировать"}
+    </Button>
+  );
+}

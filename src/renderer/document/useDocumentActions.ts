@@ -1,0 +1,66 @@
+import { useState } from "react";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+
+export type ProcessingAction = "reprocess" | "fastReprocess" | "autoTag";
+export type DocumentAction = "open" | "save" | "share" | "cancelProcessing" | ProcessingAction;
+export type Note = { text: string; isError?: boolean };
+
+type DocumentIds = { id: number; server_id: number | null };
+
+/** What is done with the file and its processing: one thing at a time, with a word about how it went. */
+export function useDocumentActions(doc: DocumentIds | null | undefined, reload: () => Promise<void>) {
+  const [running, setRunning] = useState<DocumentAction | null>(null);
+  const [note, setNote] = useState<Note | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const [isStopped, setIsStopped] = useState(false);
+
+  async function run(action: DocumentAction, begun: string | null, work: () => Promise<string>) {
+    setRunning(action);
+    setError(null);
+    setNote(begun === null ? null : { text: begun });
+    try {
+      setNote({ text: await work() });
+    } catch (error) {
+      setError(errorMessage(error));
+      setNote(null);
+    }
+    setRunning(null);
+  }
+
+  async function download(mode: "open" | "save" | "share") {
+    const serverId = doc?.server_id;
+    if (!serverId) return;
+    await run(mode, mode === "open" ? "Открытие…" : "Скачивание…", async () => {
+      const file = await callDomain("docs.downloadFile", { serverId, mode });
+      if ("opened" in file) return "Файл открыт во внешнем просмотрщике";
+      return `Скачано в Загрузки: ${file.filename || file.savedTo}`;
+    });
+  }
+
+  async function process(action: ProcessingAction) {
+    if (!doc) return;
+    if (action !== "autoTag") setIsStopped(false);
+    await run(action, null, async () => {
+      await callDomain(`docs.${action}`, { id: doc.id });
+      reload();
+      return "Запущено — статус в разделе «Обработка ИИ»";
+    });
+  }
+
+  async function cancelProcessing() {
+    if (!doc) return;
+    await run("cancelProcessing", "Останавливаем обработку…", async () => {
+      const { jobs_cancelled: jobs = 0, queue_items_cancelled: queued = 0 } = await callDomain(
+        "docs.cancelProcessing",
+        { id: doc.id },
+      );
+      reload();
+      if (!jobs && !queued) return "Активной обработки не было — останавливать нечего";
+      setIsStopped(true);
+      return `Обработка остановлена — снято задач: ${jobs}${queued ? `, из очереди: ${queued}` : ""}`;
+    });
+  }
+
+  return { running, note, error, isStopped, setNote, download, process, cancelProcessing };
+}
