@@ -1,37 +1,58 @@
+import type { DialogViewer, FoundUser } from "../domain/services/client/dialogs.ts";
+import type {
+  AnalyzedDocument,
+  AnswerWithSources,
+  ChatSendRequest,
+  DialogAccess,
+  DialogRow,
+  MessageRow,
+  OpenedDialog,
+} from "../domain/utils/chat.ts";
 import type { ListPart, PartOfList } from "../domain/utils/listPart.ts";
 import { comesLater } from "./comesLater.ts";
 import { savrionClient } from "./services.ts";
 
-type DialogRow = { id: number; server_id: number | string | null };
+type Dialog = { dialogId: number };
+type Nothing = Record<never, never>;
 
 export const CHAT_COMMANDS = {
-  "chat.send": comesLater(),
-  "chat.stop": comesLater(),
-  "chat.resumePaused": comesLater(),
-  "chat.cancelPaused": comesLater(),
-  "chat.resumeActiveJob": comesLater(),
-  "chat.isBusy": comesLater(),
-  "chat.getDialogs": comesLater<{ part?: ListPart }, DialogRow[] | PartOfList<DialogRow>>(),
-  "chat.dialogsSyncedState": comesLater(),
-  "chat.startupPull": comesLater(),
-  "chat.currentUserId": comesLater(),
-  "chat.getMessages": comesLater(),
-  "chat.createDialog": comesLater<unknown, number>(),
-  "chat.deleteDialog": comesLater(),
-  "chat.suggestDocuments": comesLater(),
-  "chat.searchTags": comesLater(),
-  "chat.resolveTags": comesLater(),
-  "chat.getFragments": comesLater(),
+  "chat.send": comesLater<ChatSendRequest, void>(),
+  "chat.stop": comesLater<Nothing, void>(),
+  "chat.resumePaused": comesLater<Nothing, void>(),
+  "chat.cancelPaused": comesLater<Nothing, void>(),
+  "chat.resumeActiveJob": comesLater<Dialog & { dialogServerId: number }, boolean>(),
+  "chat.isBusy": comesLater<Nothing, boolean>(),
+  "chat.getDialogs": comesLater<
+    { search?: string; refresh?: boolean; userAction?: boolean; part?: ListPart },
+    DialogRow[] | PartOfList<DialogRow>
+  >(),
+  "chat.dialogsSyncedState": comesLater<Nothing, boolean>(),
+  "chat.startupPull": comesLater<Nothing, { ok: true }>(),
+  "chat.currentUserId": comesLater<Nothing, number | null>(),
+  "chat.getMessages": comesLater<Dialog, OpenedDialog>(),
+  "chat.createDialog": comesLater<Nothing, number>(),
+  "chat.deleteDialog": comesLater<Dialog, { deleted: true }>(),
+  "chat.suggestDocuments": comesLater<{ query: string }, AnalyzedDocument[]>(),
+  /** By their local ids. */
+  "chat.searchTags": comesLater<{ query: string }, { id: number; name: string }[]>(),
+  "chat.resolveTags": comesLater<{ ids: number[] }, { serverTagIds: number[]; unsyncedNames: string[] }>(),
+  "chat.getFragments": comesLater<Dialog, AnswerWithSources | null>(),
   "chat.getDocumentChunks": chatGetDocumentChunks,
-  "chat.updateAccessLevel": comesLater(),
-  "chat.generateShareLink": comesLater(),
-  "chat.buildShareUrl": comesLater(),
-  "chat.dialogViewers": comesLater(),
-  "chat.addDialogViewer": comesLater(),
-  "chat.removeDialogViewer": comesLater(),
-  "chat.searchUsers": comesLater(),
-  "chat.editMessage": comesLater(),
-  "chat.getTrace": comesLater(),
+  "chat.updateAccessLevel": comesLater<
+    Dialog & { accessLevel: DialogAccess },
+    { accessLevel: DialogAccess }
+  >(),
+  "chat.generateShareLink": comesLater<Dialog, { shareHash: string | null }>(),
+  "chat.buildShareUrl": comesLater<{ hash: string | null }, string | null>(),
+  "chat.dialogViewers": comesLater<Dialog, DialogViewer[]>(),
+  "chat.addDialogViewer": comesLater<Dialog & { userId: number }, DialogViewer>(),
+  "chat.removeDialogViewer": comesLater<Dialog & { userId: number }, { removed: true }>(),
+  "chat.searchUsers": comesLater<{ q?: string; limit?: number }, FoundUser[]>(),
+  "chat.editMessage": comesLater<
+    Dialog & { messageId: number; content: string },
+    { ok: true; message?: MessageRow; server: unknown }
+  >(),
+  "chat.getTrace": comesLater<{ traceId: string }, unknown>(),
 };
 
 /** The fragments into which the server has cut a document, by its server id. */

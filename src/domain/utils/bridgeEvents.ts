@@ -1,3 +1,4 @@
+import type { AnswerSource, AnswerStats } from "./chat.ts";
 import type { VoiceEngineId } from "./voiceEngines.ts";
 import type { VoiceReports } from "./voiceMessages.ts";
 
@@ -22,8 +23,11 @@ type Nothing = Record<never, never>;
 /** `offline` after a refresh in the background: whether the server could not be reached. */
 type ListChange = { offline?: boolean };
 
-/** `dialogId` is the local id, which is unique only within the group. */
-type AnswerEvent = { dialogId: number; groupId?: string };
+/**
+ * `dialogId` is the local id, which is unique only within `group`, where the answer was asked for. `groupId` says the
+ * same while the command that began the answer still runs.
+ */
+type AnswerEvent = { dialogId: number; group?: string; groupId?: string };
 
 type ServerId = number | string;
 
@@ -46,7 +50,7 @@ export type ChatEvents = {
   status: AnswerEvent & { label: string };
   /** Text to append to the answer. */
   token: AnswerEvent & { text: string };
-  sources: AnswerEvent & { sources: unknown[] | null };
+  sources: AnswerEvent & { sources: AnswerSource[] | null };
   plan: AnswerEvent & { chapters: unknown[] };
   paused: AnswerEvent & { runId: ServerId | null; chapters: unknown[] | null };
   affordance: AnswerEvent;
@@ -65,8 +69,8 @@ type FinishedAnswer = {
   content: string;
   trace_id: string | null;
   created_at: string;
-  stats?: unknown;
-  sources: unknown[] | null;
+  stats?: AnswerStats | null;
+  sources: AnswerSource[] | null;
 };
 
 /** Sent on `voice:event` to the main window. */

@@ -1,11 +1,10 @@
+import type { DialogAccess } from "../../utils/chat.ts";
 import type { Request } from "./groupRequests.ts";
 import { requestList, type ServicePage } from "./lists.ts";
 import { path, withQuery } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
 
 type Id = number | string;
-
-export type DialogAccess = "group_members" | "link" | "public" | "invitation_only";
 
 export type ServiceDialog = {
   id: number;
