@@ -33,6 +33,8 @@ type Props = {
   width?: number;
   /** For content that gets taller or shorter: the box stands on its upper edge, and what the hand is on doesn't move. */
   grows?: boolean;
+  /** As large as the window, and dark: shows a picture and nothing beside it. */
+  whole?: boolean;
   /** Makes the box a form: Enter in a field and the submit button among the actions call this. */
   onSubmit?: () => void;
   /** From `useModalDrag`: the box can be moved by its header. */
@@ -68,6 +70,7 @@ export function ModalFrame({
   layer = "modal",
   width = 440,
   grows = false,
+  whole = false,
   onSubmit,
   drag,
   sizing,
@@ -139,12 +142,15 @@ export function ModalFrame({
     >
       <div
         ref={boxRef}
-        className={grows ? "modal grows" : "modal"}
+        className={`modal${grows ? " grows" : ""}${whole ? " whole" : ""}`}
         role="dialog"
         aria-modal="true"
         aria-label={label}
         tabIndex={-1}
-        style={{ ...modalDragStyle(drag?.offset ?? null, { width }), ...sizing?.style }}
+        style={{
+          ...modalDragStyle(drag?.offset ?? null, { width: whole ? undefined : width }),
+          ...sizing?.style,
+        }}
         onFocus={(event) => {
           lastFocused.current = event.target;
         }}

@@ -1,4 +1,5 @@
 import { type CSSProperties, type PointerEvent, useRef, useState } from "react";
+import { readLocal, writeLocal } from "../lib/localStore.ts";
 import { pageSize, toPagePixels } from "./pagePixels.ts";
 
 type Size = { width: number; height: number };
@@ -22,10 +23,11 @@ const WHOLE_WINDOW: CSSProperties = {
 
 /**
  * Lets a modal be drawn larger and smaller by its edges, and made as large as the window. Give the result to `ModalFrame`
- * as `sizing`.
+ * as `sizing`. With a key, this computer keeps the size for the next time.
  */
-export function useModalSizing(least: Size) {
+export function useModalSizing(least: Size, key?: string) {
   const [box, setBox] = useState<Box | null>(null);
+  const [keptSize] = useState(() => readSize(least, key));
   const [isMaximized, setIsMaximized] = useState(false);
   const drag = useRef<{ x: number; y: number; box: Box }>(null);
 
@@ -47,6 +49,7 @@ export function useModalSizing(least: Size) {
     },
     onLostPointerCapture() {
       drag.current = null;
+      if (key && box) writeLocal(key, JSON.stringify({ w: box.width, h: box.height }));
     },
   });
 
@@ -57,19 +60,26 @@ export function useModalSizing(least: Size) {
     maxHeight: `calc(100% - ${2 * MARGIN}px)`,
     margin: 0,
   };
+  const usual: CSSProperties | null = keptSize && {
+    ...keptSize,
+    maxWidth: "95%",
+    maxHeight: "calc(var(--window-height) * 0.92)",
+  };
   return {
     isMaximized,
     toggleMaximized: () => setIsMaximized(!isMaximized),
     edge,
-    style: isMaximized ? WHOLE_WINDOW : placed,
+    style: isMaximized ? WHOLE_WINDOW : (placed ?? usual),
   };
 }
 
 function boxOf(modal: HTMLElement): Box {
   const { left, top, width, height } = modal.getBoundingClientRect();
+  // A modal that was moved by its header stays moved.
+  const moved = new DOMMatrix(getComputedStyle(modal).transform);
   return {
-    left: toPagePixels(left),
-    top: toPagePixels(top),
+    left: toPagePixels(left) - moved.e,
+    top: toPagePixels(top) - moved.f,
     width: toPagePixels(width),
     height: toPagePixels(height),
   };
@@ -86,4 +96,13 @@ function fitBox(wanted: Box, least: Size): Box {
     left: Math.min(wanted.left, page.width - MARGIN - width),
     top: Math.min(wanted.top, page.height - MARGIN - height),
   };
+}
+
+function readSize(least: Size, key?: string): Size | null {
+  try {
+    const { w: width, h: height } = JSON.parse((key && readLocal(key)) || "{}");
+    return width >= least.width && height >= least.height ? { width, height } : null;
+  } catch {
+    return null;
+  }
 }

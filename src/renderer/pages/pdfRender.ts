@@ -8,7 +8,8 @@ const MAX_SCALE = 4;
 export async function loadPdfDocument(base64: string) {
   // Comes only with the first PDF: the window opens sooner without it.
   const { getDocument, GlobalWorkerOptions } = await import("pdfjs-dist/legacy/build/pdf.mjs");
-  GlobalWorkerOptions.workerSrc = workerUrl;
+  // One for all files: left to itself, the reader starts one for each.
+  GlobalWorkerOptions.workerPort ??= new Worker(workerUrl, { type: "module" });
   const file = getDocument({
     data: Uint8Array.fromBase64(base64),
     cMapUrl: "/pdf/cmaps/",
@@ -16,8 +17,6 @@ export async function loadPdfDocument(base64: string) {
     wasmUrl: "/pdf/wasm/",
     // The pages may compile no code of their own.
     useWasm: false,
-    // The worker has no way to the application's files.
-    useWorkerFetch: false,
   });
   return file.promise;
 }

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useId } from "react";
 import { Button } from "../kit/controls/Button.tsx";
-import { TextInput } from "../kit/controls/Field.tsx";
 import { stripExtension, textHint } from "./fileTitles.ts";
+import { TitleInput } from "./TitleInput.tsx";
 import type { NamedFile } from "./uploadState.ts";
 
 type Props = {
@@ -24,14 +24,13 @@ export function FileTitleField({ item, isRecognised, disabled, onTitle, onTexts 
         {name}
         {isRecognised && " · распознаём…"}
       </label>
-      <TextInput
+      <TitleInput
         id={id}
         aria-invalid={error ? true : undefined}
         aria-describedby={error ? errorId : undefined}
-        placeholder="Введите название"
         value={title}
         disabled={disabled}
-        onChange={({ target }) => onTitle(target.value)}
+        onTitle={onTitle}
         onKeyDown={leadToNextTitle}
       />
       <Button tone="ghost" small disabled={disabled || !textPages} title={textHint(item)} onClick={onTexts}>

@@ -4,6 +4,7 @@ import { useSettled } from "../kit/hooks/useSettled.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import type { UploadFlow } from "./createUploadFlow.ts";
 import { DocumentTitlesModal } from "./DocumentTitlesModal.tsx";
+import { MergeDialog } from "./MergeDialog.tsx";
 import { UploadMethodModal } from "./UploadMethodModal.tsx";
 import type { UploadState } from "./uploadState.ts";
 
@@ -43,6 +44,8 @@ export function UploadDialogs({ flow, state }: Props) {
           onCancel={flow.reset}
         />
       );
+    case "merge":
+      return <MergeDialog {...{ flow, state }} />;
     default:
       return null;
   }

@@ -56,7 +56,8 @@ export function createUploadFlow(group: string | null) {
     const found = await read(chosen.map(({ path }) => path));
     if (!found) return;
     const hasScans = found.pages.some(({ kind, textHead }) => kind === "pdf" && !textHead?.length);
-    const title = found.files.find(({ textPages }) => textPages)?.title ?? "";
+    const paths = new Set(found.pages.map(({ path }) => path));
+    const title = found.files.find(({ path, textPages }) => textPages && paths.has(path))?.title ?? "";
     set({ ...found, title, step: hasScans ? "method" : "names" });
   }
 
