@@ -1,4 +1,4 @@
-import type { IncomingHttpHeaders } from "node:http";
+import type { IncomingHttpHeaders, ServerResponse } from "node:http";
 import type { Group } from "./Group.ts";
 import type { User } from "./users.ts";
 
@@ -20,7 +20,12 @@ export type UploadedFile = { filename: string; type: string; bytes: Buffer };
 export type Route =
   | { access: "root"; answer: (call: RootCall) => unknown }
   | { access: "open"; answer: (call: GroupCall) => unknown }
-  | { access: "member" | "admin"; answer: (call: MemberCall) => unknown };
+  | {
+      access: "member" | "admin";
+      answer: (call: MemberCall) => unknown;
+      /** What a session that has ended is told in place of a refusal. */
+      answerEnded?: (call: GroupCall) => unknown;
+    };
 
 /** "METHOD /path/:param" to what answers it; the first match counts, so fixed words come before params. */
 export type Routes = Record<string, Route>;
@@ -30,9 +35,15 @@ export const root = (answer: (call: RootCall) => unknown): Route => ({ access: "
 /** In a group, for everybody. */
 export const open = (answer: (call: GroupCall) => unknown): Route => ({ access: "open", answer });
 /** In a group, with a session. */
-export const member = (answer: (call: MemberCall) => unknown): Route => ({ access: "member", answer });
+export const member = (
+  answer: (call: MemberCall) => unknown,
+  answerEnded?: (call: GroupCall) => unknown,
+): Route => ({ access: "member", answer, answerEnded });
 /** In a group, for its administrators. */
 export const admin = (answer: (call: MemberCall) => unknown): Route => ({ access: "admin", answer });
+
+/** A body that writes itself, for as long as it likes. */
+export type Stream = (response: ServerResponse) => void;
 
 /** An answer other than status 200 with JSON. */
 export class Reply {

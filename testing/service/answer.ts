@@ -64,6 +64,7 @@ function ask({ method, path, headers, content, groups, origin }: Question) {
   const userId = group.sessions.get(token ?? "");
   const user = group.users.find(({ id }) => id === userId);
   if (!user) {
+    if (token && route.answerEnded) return route.answerEnded({ ...call, group });
     // An ended session is taken back.
     const headers: Record<string, string> = token
       ? { "Set-Cookie": `${SESSION_COOKIE}=; Path=/g/${shortName}; Max-Age=0` }

@@ -32,7 +32,9 @@ export function addDialog(group: Group, fields: Partial<Dialog> & { user_id: num
   return dialog;
 }
 
-export function addMessage(group: Group, dialog: Dialog, fields: Pick<ServiceMessage, "role" | "content">) {
+type NewMessage = Pick<ServiceMessage, "role" | "content"> & Partial<ServiceMessage>;
+
+export function addMessage(group: Group, dialog: Dialog, fields: NewMessage) {
   const message: ServiceMessage = {
     // Message ids run through all dialogs of the group.
     id: nextId(group.dialogs.flatMap(({ messages }) => messages)),
@@ -48,16 +50,8 @@ export function addMessage(group: Group, dialog: Dialog, fields: Pick<ServiceMes
 }
 
 export const dialogRoutes: Routes = {
-  "GET /api/v1/dialogs": member(({ group, user, query }) => {
-    const readable = group.dialogs.filter((dialog) => mayRead(dialog, user.id));
-    const newestFirst = readable.toSorted((a, b) => (a.updated_at < b.updated_at ? 1 : -1));
-    const page = pageOf(newestFirst, query);
-    const items = page.items.map(({ messages, viewers, ...dialog }) => ({
-      ...dialog,
-      message_count: messages.length,
-    }));
-    return { ...page, items };
-  }),
+  // The only list that tells an ended session nothing; the profile refuses it.
+  "GET /api/v1/dialogs": member(listDialogs, ({ query }) => pageOf([], query)),
 
   "POST /api/v1/dialogs": member(
     ({ group, user, body }) => new Reply(201, record(addDialog(group, { ...body, user_id: user.id }))),
@@ -124,6 +118,17 @@ export const dialogRoutes: Routes = {
     return { removed: true };
   }),
 };
+
+function listDialogs({ group, user, query }: MemberCall) {
+  const readable = group.dialogs.filter((dialog) => mayRead(dialog, user.id));
+  const newestFirst = readable.toSorted((a, b) => (a.updated_at < b.updated_at ? 1 : -1));
+  const page = pageOf(newestFirst, query);
+  const items = page.items.map(({ messages, viewers, ...dialog }) => ({
+    ...dialog,
+    message_count: messages.length,
+  }));
+  return { ...page, items };
+}
 
 function readableDialog({ group, user, params }: MemberCall) {
   const dialog = find(group.dialogs, params.id, "Dialog");

@@ -1,26 +1,29 @@
 import { randomUUID } from "node:crypto";
-import { find, type MemberCall, member, Refusal, type Routes, text } from "./Route.ts";
-
-/** A question that waits for its answer, or a run that stands still between two chapters. */
-export type Job = { id: string; query: string; status: "running" | "cancelled" };
+import { answerQuestion, findAnswer } from "./assistant.ts";
+import type { Group } from "./Group.ts";
+import { Job } from "./Job.ts";
+import { find, type MemberCall, member, Refusal, Reply, type Routes, type Stream, text } from "./Route.ts";
 
 export const graphRoutes: Routes = {
   "POST /api/v1/graph/query": member(answerAtOnce),
   "POST /api/v1/graph/query/direct": member(answerAtOnce),
 
-  "POST /api/v1/graph/query/queued": member(({ group, body }) => startJob(group.jobs, text(body, "query"))),
-
-  "POST /api/v1/graph/query/cancel/:id": member((call) => {
-    findJob(call).status = "cancelled";
-    return { status: "cancelled" };
+  "POST /api/v1/graph/query/queued": member(({ group, body }) => {
+    text(body, "query");
+    return startJob(group, body);
   }),
 
-  "POST /api/v1/graph/query/resume/:id": member((call) => startJob(call.group.jobs, findJob(call).query)),
-
-  "POST /api/v1/graph/query/run/:id/cancel": member((call) => {
-    findJob(call).status = "cancelled";
-    return { status: "cancelled" };
+  "GET /api/v1/graph/query/stream/:id": member((call) => {
+    const job = findJob(call);
+    if (job.isReadToTheEnd) throw new Refusal(404, "Job not found");
+    const stream: Stream = (response) => job.readInto(response);
+    return new Reply(200, stream);
   }),
+
+  "POST /api/v1/graph/query/cancel/:id": member(cancelJob),
+  "POST /api/v1/graph/query/run/:id/cancel": member(cancelJob),
+
+  "POST /api/v1/graph/query/resume/:id": member((call) => startJob(call.group, findJob(call).request)),
 
   "GET /api/v1/graph/trace/:id": member(({ params }) => ({
     trace_id: params.id,
@@ -57,29 +60,22 @@ export const graphRoutes: Routes = {
   }),
 };
 
-/** Finds the documents that share a word with the question; the real service thinks longer. */
 function answerAtOnce({ group, body }: MemberCall) {
   const query = text(body, "query");
-  const words = query.toLowerCase().match(/[а-яё\w]{5,}/g) ?? [];
-  const sources = group.documents.filter(({ content }) =>
-    words.some((word) => content?.toLowerCase().includes(word.slice(0, 5))),
-  );
-  const answer = sources.length
-    ? `Об этом говорится в документах: ${sources.map(({ title }) => `«${title}»`).join(", ")}.`
-    : "В документах группы об этом ничего нет.";
-  return {
-    answer,
-    sources: sources.map(({ id, title }) => ({ document_id: id, title })),
-    confidence: sources.length ? 0.86 : 0.2,
-    query,
-    trace_id: randomUUID(),
-  };
+  const { answer, sources } = findAnswer(group, query);
+  return { answer, sources, confidence: sources.length ? 0.86 : 0.2, query, trace_id: randomUUID() };
 }
 
-function startJob(jobs: Job[], query: string) {
-  const job: Job = { id: randomUUID(), query, status: "running" };
-  jobs.push(job);
+function startJob(group: Group, request: Record<string, unknown>) {
+  const job = new Job(group, request);
+  group.jobs.push(job);
+  job.play(group.scripts.shift() ?? answerQuestion);
   return { job_id: job.id, status: "queued" };
+}
+
+function cancelJob(call: MemberCall) {
+  findJob(call).cancel();
+  return { status: "cancelled" };
 }
 
 function findJob({ group, params }: MemberCall) {

@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import type { ReadyAnswer } from "./assistant.ts";
 import { addConference, type Conference } from "./conferences.ts";
 import { addDialog, addMessage } from "./dialogs.ts";
 import { typeOf } from "./documentFiles.ts";
@@ -44,11 +45,13 @@ type OfficeConference = Pick<
   recording?: { duration_seconds: number; participants_count: number; transcript: string };
 };
 
+type QuotedDocument = { title: string; text: string };
+
 type OfficeDialog = {
   title: string;
   user: string;
   created_days_ago: number;
-  messages: { role: "user" | "assistant"; content: string; sources?: { title: string; text: string }[] }[];
+  messages: { role: "user" | "assistant"; content: string; sources?: QuotedDocument[] }[];
 };
 
 type Office = {
@@ -62,13 +65,15 @@ type Office = {
   dialogs: OfficeDialog[];
 };
 
+type OfficeAnswers = { answers: (ReadyAnswer & { sources: QuotedDocument[] })[]; otherwise: string };
+
 const FOLDER = join(import.meta.dirname, "office");
 const MINUTE_MS = 60_000;
 const DAY_MS = 24 * 60 * MINUTE_MS;
 
 /** A furniture workshop with everything that a group can have. Its days count back from today. */
 export function officeGroup() {
-  const office: Office = JSON.parse(readFileSync(join(FOLDER, "group.json"), "utf8"));
+  const office: Office = readJson("group.json");
   const group = emptyGroup(office.short_name, office.display_name);
   addPeople(
     group,
@@ -84,6 +89,11 @@ export function officeGroup() {
   for (const document of office.documents) addOfficeDocument(group, document);
   for (const conference of office.conferences) addOfficeConference(group, conference);
   for (const dialog of office.dialogs) addOfficeDialog(group, dialog);
+  const { answers, otherwise }: OfficeAnswers = readJson("answers.json");
+  group.readyAnswers = [
+    ...answers.map((ready) => ({ ...ready, sources: sourcesOf(group, ready.sources) })),
+    { keywords: [], answer: otherwise, sources: [] },
+  ];
   return group;
 }
 
@@ -164,10 +174,21 @@ function addOfficeDialog(group: Group, { title, user, created_days_ago, messages
     const message = addMessage(group, dialog, { role, content });
     const { uuid } = momentsOf(group, `${title} ${index}`, created_days_ago);
     const created = new Date(Date.parse(facts.created) + index * MINUTE_MS).toISOString();
-    const named = sources?.map((source) => ({ document_id: documentIdOf(group, source.title), ...source }));
-    Object.assign(message, { uuid, created, sources: named ?? null });
+    Object.assign(message, { uuid, created, sources: sources ? sourcesOf(group, sources) : null });
     dialog.updated_at = created;
   }
+}
+
+const readJson = (name: string) => JSON.parse(readFileSync(join(FOLDER, name), "utf8"));
+
+/** The best one comes first. */
+function sourcesOf(group: Group, quotes: QuotedDocument[]) {
+  return quotes.map(({ title, text }, index) => ({
+    document_id: documentIdOf(group, title),
+    title,
+    text,
+    score: 0.94 - index * 0.07,
+  }));
 }
 
 function readFile({ filename }: OfficeFile) {

@@ -115,6 +115,10 @@ async function send(response: ServerResponse, { status, body, headers }: Reply, 
     response.socket?.end("HTTP/1.1 200 OK\r\nContent-Ty");
     return;
   }
+  if (typeof body === "function") {
+    body(response);
+    return;
+  }
   const isRaw = typeof body === "string" || Buffer.isBuffer(body);
   const content = status === 204 ? "" : isRaw ? body : JSON.stringify(body);
   response.writeHead(status, {

@@ -1,0 +1,80 @@
+import { randomUUID } from "node:crypto";
+import type { AnswerSource } from "../../src/domain/utils/chat.ts";
+import type { Group } from "./Group.ts";
+import type { Job } from "./Job.ts";
+
+/** An answer that the assistant has ready, for questions in which each of the patterns is found. */
+export type ReadyAnswer = { question?: string; keywords: string[]; answer: string; sources: AnswerSource[] };
+
+const WORD_MS = 25;
+const NAMING_MS = 60_000;
+
+/** The assistant as people know it: it looks around, thinks, and writes word by word. */
+export async function answerQuestion(job: Job) {
+  const query = String(job.request.query);
+  const { answer, sources, question = query } = findAnswer(job.group, query);
+  const trace_id = randomUUID();
+  const startMs = Date.now();
+
+  job.send({ type: "metadata", model: "stand-in" });
+  job.send({ type: "router", method: "auto", query_type: "rag", probe_score: 0.8 });
+  await job.wait(400);
+  job.send({ type: "tool_start", tool: "hybrid_search" });
+  await job.wait(800);
+  job.send({ type: "tool_result", sources });
+  await job.wait(600);
+  const chapters = chaptersOf(answer);
+  const total = chapters.length;
+  if (total > 1) job.send({ type: "chapter_plan", chapters: chapters.map(({ title }) => ({ title })) });
+  job.send({ type: "generation_start" });
+  for (const [index, { title, text }] of chapters.entries()) {
+    if (title) job.send({ type: "chapter_start", title, index, total });
+    for (const word of text.match(/\s*\S+/g) ?? []) {
+      job.send({ type: "content", text: word });
+      await job.wait(WORD_MS);
+    }
+  }
+  if (job.dialog) job.store(answer, { sources: { graphSources: sources, trace_id }, trace_id });
+  job.send({
+    type: "done",
+    answer,
+    sources,
+    trace_id,
+    confidence: sources.length ? 0.86 : 0.2,
+    prompt_tokens: 1800 + query.length,
+    completion_tokens: Math.ceil(answer.length / 3),
+    total_duration_ms: Date.now() - startMs,
+  });
+  job.end();
+
+  await job.wait(NAMING_MS);
+  if (job.dialog?.title === "Новый диалог") job.dialog.title = question.replace(/\?$/, "");
+}
+
+/** Of the ready answers that fit, the one that asks for most; without any, the documents that share a word. */
+export function findAnswer({ readyAnswers, documents }: Group, query: string): ReadyAnswer {
+  const asked = query.toLowerCase().replaceAll("ё", "е");
+  const [ready] = readyAnswers
+    .filter(({ keywords }) => keywords.every((pattern) => new RegExp(pattern).test(asked)))
+    .sort((a, b) => b.keywords.length - a.keywords.length);
+  if (ready) return ready;
+
+  const words = query.toLowerCase().match(/[а-яё\w]{5,}/g) ?? [];
+  const found = documents.filter(({ content }) =>
+    words.some((word) => content?.toLowerCase().includes(word.slice(0, 5))),
+  );
+  const titles = found.map(({ title }) => `«${title}»`).join(", ");
+  return {
+    keywords: [],
+    answer: titles ? `Об этом говорится в документах: ${titles}.` : "В документах группы об этом ничего нет.",
+    sources: found.map(({ id, title }) => ({ document_id: id, title })),
+  };
+}
+
+/** An answer without chapters is one without a title. */
+function chaptersOf(answer: string) {
+  return answer.split(/^(?=## )/m).map((part) => {
+    const [, title = "", text = ""] = part.match(/^(?:## ([^\n]*))?\s*(.*?)\s*$/s) ?? [];
+    return { title, text };
+  });
+}
