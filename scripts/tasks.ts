@@ -41,6 +41,18 @@ const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
 
   build,
 
+  async package(args) {
+    build();
+    // Loaded here, because it brings the bundler along, which the other commands need not wait for.
+    const { makePackages } = await import("./packaging/makePackages.ts");
+    await makePackages(args);
+  },
+
+  async tryPackage([debianPackage = ""]) {
+    const { tryPackage } = await import("./packaging/tryPackage.ts");
+    await tryPackage(debianPackage);
+  },
+
   bench(args) {
     installBrowser();
     build();

@@ -4,7 +4,7 @@ import { dirname, join } from "node:path";
 import { diagFileLog, setDiagLogFolder } from "../src/domain/services/diagFileLog.ts";
 import { bridgeScript } from "./bridge/bridgeScript.ts";
 import { createDesktopShell } from "./desktop/createDesktopShell.ts";
-import { APP_NAME, isUpdating, launched } from "./launch.ts";
+import { APP_NAME, launched } from "./launch.ts";
 import { installBadgeChannel } from "./native/appBadge.ts";
 import { installClipboardChannel } from "./native/clipboard.ts";
 import { installFilePicker } from "./native/filePicker.ts";
@@ -13,6 +13,7 @@ import { installRoomChannels } from "./rooms/roomChannels.ts";
 import { readBuildInfo } from "./startup/buildInfo.ts";
 import { extractDeeplink } from "./startup/commandLine.ts";
 import { openLinkWhenLoaded, registerDeepLinks } from "./startup/deepLinks.ts";
+import { installedProgram } from "./startup/installedProgram.ts";
 import { installQuitWatchdog } from "./startup/quitWatchdog.ts";
 import { setRuntimeDirs, setRuntimeFacts } from "./startup/runtimeEnvironment.ts";
 import { takeSingleInstanceLock, welcomeSecondStarts } from "./startup/singleInstance.ts";
@@ -35,6 +36,8 @@ installShortPathDlopen();
 const applicationFolder = dirname(import.meta.dirname);
 const resourcesFolder = join(applicationFolder, "resources");
 const buildInfo = readBuildInfo(resourcesFolder);
+// Only packages carry a build number.
+const isInstalled = buildInfo.build !== null;
 const { version } = JSON.parse(readFileSync(join(applicationFolder, "package.json"), "utf8"));
 const { platform } = process;
 
@@ -42,8 +45,9 @@ const shell = createDesktopShell({
   appName: APP_NAME,
   launch: launched,
   appVersion: version,
-  // Only packages carry a build number.
-  isInstalled: buildInfo.build !== null,
+  isInstalled,
+  // A package holds this folder as `resources/app`.
+  executable: isInstalled ? installedProgram(join(applicationFolder, "../..")) : process.execPath,
   applicationFolder,
   resourcesFolder,
   pagesFolder: join(applicationFolder, "build", "renderer"),
@@ -58,11 +62,6 @@ const coldDeeplink = extractDeeplink(shell.process.commandLine);
 if (platform === "win32") shell.setUserModelId(WINDOWS_USER_MODEL_ID);
 installRoomChannels(shell);
 installClipboardChannel(shell);
-
-if (isUpdating) {
-  console.error("This version cannot apply update packages yet");
-  shell.exit(1);
-}
 
 lifecycleLog(`startup: v${version} build ${buildInfo.build ?? "?"} (${platform})`);
 if (!takeSingleInstanceLock(shell)) shell.exit(0);

@@ -25,7 +25,7 @@ import { createLoginItem, writeShortcut } from "./windowsSystem.ts";
 
 export type ShellOptions = Pick<
   ProcessFacts,
-  "appVersion" | "isInstalled" | "applicationFolder" | "resourcesFolder"
+  "appVersion" | "isInstalled" | "executable" | "applicationFolder" | "resourcesFolder"
 > & {
   appName: string;
   launch: Launch;
@@ -41,10 +41,10 @@ const PERMISSIONS = ["clipboard-read", "clipboard-write", "microphone"];
 
 /** The desktop for real: windows, dialogs and menus of the browser that this computer has. */
 export function createDesktopShell(options: ShellOptions): DesktopShell {
-  const { appName, appVersion, isInstalled, applicationFolder, resourcesFolder } = options;
+  const { appName, appVersion, isInstalled, executable, applicationFolder, resourcesFolder } = options;
   const { lock } = options.launch;
   let launched = options.launch.browser;
-  const { platform, execPath: executable } = process;
+  const { platform } = process;
   const isWindows = platform === "win32";
   const iconFile = join(options.pagesFolder, "icon.svg");
   const userDataFolder = findFolder("userData", appName);

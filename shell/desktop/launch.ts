@@ -5,7 +5,7 @@ import { startAppBrowser } from "./startAppBrowser.ts";
 
 export type Launch = {
   lock: ReturnType<typeof createSingleInstanceLock>;
-  /** Null where another application has the lock, or no window is wanted. */
+  /** Null where another application has the lock. */
   browser: Promise<BrowserProcess> | null;
 };
 
@@ -13,10 +13,10 @@ export type Launch = {
  * The first steps of the application. They need little code, so that the browser, which takes longest of all, starts
  * while everything else is still being loaded.
  */
-export function launch(appName: string, { opensWindows = true } = {}): Launch {
+export function launch(appName: string): Launch {
   const userDataFolder = findFolder("userData", appName);
   const lock = createSingleInstanceLock(userDataFolder);
-  const browser = opensWindows && lock.request() ? startAppBrowser(userDataFolder) : null;
+  const browser = lock.request() ? startAppBrowser(userDataFolder) : null;
   // Whoever waits for the browser learns of a failure.
   browser?.catch(() => {});
   return { lock, browser };

@@ -5,12 +5,10 @@ import { navigate } from "./BrowserTab.ts";
 import type { MessageBox } from "./DesktopShell.ts";
 import { Displays } from "./Displays.ts";
 import { ShellWindow } from "./ShellWindow.ts";
-import { showWindowsBox } from "./windowsSystem.ts";
+import { READING_LIMIT_MS, showSystemBox } from "./systemBox.ts";
 
 export type ButtonBox = MessageBox & { button: string };
 
-/** Nobody needs longer to read a few words, and no forgotten box keeps a process for ever. */
-const BLOCKING_LIMIT_MS = 10 * 60 * 1000;
 const WIDTH = 440;
 const USUAL_HEIGHT = 160;
 
@@ -61,22 +59,10 @@ export async function showMessageBox(browser: BrowserOnDemand, box: ButtonBox) {
 /** Returns when the box is closed, without a running browser of this process. */
 export function showBlockingMessageBox(box: ButtonBox, { hasBrowser }: { hasBrowser: boolean }) {
   const blockingBox = join(import.meta.dirname, "blockingBox.ts");
-  const options = { input: JSON.stringify(box), timeout: BLOCKING_LIMIT_MS };
+  const options = { input: JSON.stringify(box), timeout: READING_LIMIT_MS };
   const isShown =
     (hasBrowser && spawnSync(process.execPath, [blockingBox], options).status === 0) || showSystemBox(box);
   if (!isShown) console.error(`${box.title}. ${box.message} ${box.detail}`);
-}
-
-/** Plainer than our own, but it needs no browser. */
-function showSystemBox({ title, message, detail }: ButtonBox) {
-  const text = `${message}\n\n${detail}`;
-  if (process.platform === "win32") return showWindowsBox(title, text, BLOCKING_LIMIT_MS);
-  const tools = [
-    ["zenity", "--info", "--no-markup", "--width=420", `--title=${title}`, `--text=${text}`],
-    ["kdialog", `--title=${title}`, `--msgbox=${text}`],
-    ["notify-send", title, text],
-  ] as const;
-  return tools.some(([tool, ...args]) => spawnSync(tool, args, { timeout: BLOCKING_LIMIT_MS }).status === 0);
 }
 
 function messagePage({ title, message, detail, button }: ButtonBox) {

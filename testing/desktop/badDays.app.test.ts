@@ -3,9 +3,8 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { browserPid, launchApp } from "../driver/startApp.ts";
 import { temporaryFolder } from "../temporaryFolder.ts";
-import { startShell } from "./startShell.ts";
+import { SHELL_COMMAND, startShell } from "./startShell.ts";
 
-const program = join(import.meta.dirname, "shellProgram.ts");
 const POLL = { timeout: 15_000 };
 
 test("when the browser dies, the application ends in order", async () => {
@@ -30,9 +29,9 @@ test("a killed application leaves no browser behind and starts again with what i
 });
 
 test("of two starts at the same moment one runs and learns of the other", async () => {
-  await using first = await launchApp({ program, args: ["korvan://first"] });
+  await using first = await launchApp({ command: SHELL_COMMAND, args: ["korvan://first"] });
   await using second = await launchApp({
-    program,
+    command: SHELL_COMMAND,
     args: ["korvan://second"],
     homeFolder: first.homeFolder,
   });
@@ -48,7 +47,7 @@ test("without a writable folder the window still opens", async () => {
   const homeFolder = temporaryFolder();
   mkdirSync(join(homeFolder, ".config"));
   writeFileSync(join(homeFolder, ".config/korvan"), "a file in the way of the folder");
-  await using app = await launchApp({ program, homeFolder });
+  await using app = await launchApp({ command: SHELL_COMMAND, homeFolder });
   await expect.poll(() => app.output(), POLL).toContain("page loaded 1");
   expect(app.output()).toContain("cannot be written");
 });

@@ -21,6 +21,7 @@ const shell = createDesktopShell({
   launch: launch("Korvan"),
   appVersion: "1.0.0",
   isInstalled: false,
+  executable: process.execPath,
   applicationFolder: import.meta.dirname,
   resourcesFolder: import.meta.dirname,
   pagesFolder: join(import.meta.dirname, "pages"),

@@ -23,9 +23,12 @@ declare global {
 
 type Options = Parameters<typeof launchApp>[0];
 
-/** A program that only opens a window of the desktop shell; `main` runs a function in its main process. */
+/** Starts a program that only opens a window of the desktop shell. */
+export const SHELL_COMMAND = [process.execPath, join(import.meta.dirname, "shellProgram.ts")] as const;
+
+/** `main` runs a function in the main process of that program. */
 export async function startShell(options: Options = {}) {
-  const app = await startApp({ program: join(import.meta.dirname, "shellProgram.ts"), ...options });
+  const app = await startApp({ command: SHELL_COMMAND, ...options });
 
   /** The function goes there as text, so it must not use anything from outside itself. */
   async function main<Result>(run: (main: Main) => Result | Promise<Result>, page: Page = app.mainPage) {

@@ -14,8 +14,8 @@ type Options = {
   args?: string[];
   /** The home folder of an application that ran before, to start it again with what it had stored. */
   homeFolder?: string;
-  /** A main process other than the application's own. */
-  program?: string;
+  /** Starts another main process than the one of this source tree. */
+  command?: readonly [program: string, ...args: string[]];
 };
 
 export type RunningApp = AsyncDisposable & {
@@ -62,7 +62,9 @@ export async function startApp(options: Options = {}): Promise<RunningApp> {
 }
 
 /** The same without waiting for a window, for starts that are meant to end by themselves. */
-export async function launchApp({ display = "none", env, args = [], homeFolder, program }: Options = {}) {
+export async function launchApp(options: Options = {}) {
+  const { display = "none", env, args = [], homeFolder } = options;
+  const [program, ...firstArgs] = options.command ?? [process.execPath, join(ROOT, "shell/start.mjs")];
   const home = homeFolder ?? mkdtempSync(join(tmpdir(), "korvan-app-"));
   const configFolder = join(home, ".config");
   const userDataFolder = join(configFolder, "korvan");
@@ -72,7 +74,7 @@ export async function launchApp({ display = "none", env, args = [], homeFolder, 
   if (existsSync(portFile)) rmSync(portFile);
   const screen = display === "virtual" ? await startDisplay() : display === "none" ? null : display;
 
-  const child = spawn(process.execPath, [program ?? join(ROOT, "shell/start.mjs"), ...args], {
+  const child = spawn(program, [...firstArgs, ...args], {
     env: {
       ...process.env,
       HOME: home,

@@ -1,0 +1,135 @@
+import { spawn } from "node:child_process";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { text } from "node:stream/consumers";
+import { setTimeout as sleep } from "node:timers/promises";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createSingleInstanceLock } from "../../shell/desktop/singleInstance.ts";
+import { changeFiles, isHalfChanged } from "../../shell/updates/changeFiles.ts";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
+import { writeStart } from "./writeInstallation.ts";
+import { writePatch } from "./writePatch.ts";
+
+const RESOURCES = "opt/korvan/resources";
+const START = "app/shell/start.mjs";
+const BUILD_133 = 'console.log("build 133", ...process.argv.slice(2));';
+const BUILD_134 = BUILD_133.replace("133", "134");
+
+let start: string;
+
+beforeAll(async () => {
+  start = mkdtempSync(join(tmpdir(), "korvan-start-"));
+  await writeStart(start);
+  symlinkSync(process.execPath, join(start, "node"));
+});
+
+afterAll(() => rmSync(start, { recursive: true }));
+
+/** What a package installs, with an application of a few files. */
+function unpack(files: Record<string, string>) {
+  const folder = temporaryFolder();
+  cpSync(start, join(folder, "opt/korvan"), { recursive: true, verbatimSymlinks: true });
+  for (const [path, content] of Object.entries(files)) {
+    const file = join(folder, RESOURCES, path);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, content);
+  }
+  return folder;
+}
+
+function install(files: Record<string, string>) {
+  const folder = unpack(files);
+  const resources = join(folder, RESOURCES);
+  const command = join(folder, "command");
+  symlinkSync(join(folder, "opt/korvan/korvan"), command);
+  /** Answers what the application printed. */
+  const run = (...args: string[]) => {
+    const env = { ...process.env, HOME: folder, XDG_CONFIG_HOME: folder };
+    const child = spawn(command, args, { env, stdio: ["ignore", "pipe", "inherit"] });
+    return text(child.stdout);
+  };
+  return { folder, resources, run };
+}
+
+test("a patch brings an installed application to the next build", async () => {
+  const { folder, run } = install({ [START]: BUILD_133, "app/old": "", "app/page": "a file" });
+  const earlier = {
+    folder: unpack({ [START]: BUILD_133, "app/old": "", "app/page": "a file" }),
+    version: "0.2.3",
+    build: 133,
+  };
+  const later = {
+    folder: unpack({ [START]: BUILD_134, "app/page/index": "a folder" }),
+    version: "0.2.3",
+    build: 134,
+  };
+  const patch = join(folder, "patch.tar.gz");
+  expect(writePatch(patch, RESOURCES, earlier, later)).toEqual([]);
+
+  // A link comes from outside, and so may everything behind it.
+  expect(await run("korvan://chat", "--apply-update", patch)).toBe(
+    `build 133 korvan://chat --apply-update ${patch}\n`,
+  );
+  expect(await run("--apply-update", patch)).toBe("");
+  expect(await run("korvan://chat")).toBe("build 134 korvan://chat\n");
+  expect(readFileSync(join(folder, "korvan/logs/apply-update.log"), "utf8")).toContain(
+    '"ok":true,"applied":4',
+  );
+});
+
+test("there is no patch where one can't bring everything along", () => {
+  const patch = join(temporaryFolder(), "patch.tar.gz");
+  const build = (files: Record<string, string>) => ({ folder: unpack(files), version: "0.2.3", build: 133 });
+  const obstacles = (from: Record<string, string>, to: Record<string, string>) =>
+    writePatch(patch, RESOURCES, build(from), build(to));
+  expect(obstacles({}, { "../license": "", "app/new": "" })).toEqual(["opt/korvan/license"]);
+  // A file can't take the name of a folder.
+  expect(obstacles({ "page/index": "" }, { page: "" })).toEqual(["файл уже существует (add): page"]);
+  expect(existsSync(patch)).toBe(false);
+});
+
+/** As after a kill: the start is new already, the rest is not. */
+function breakOff({ folder, resources }: { folder: string; resources: string }) {
+  const changes = [
+    { path: START, before: Buffer.from(BUILD_133), after: Buffer.from("a half new application") },
+    { path: `${START}/impossible`, before: null, after: Buffer.from("") },
+  ];
+  expect(() => changeFiles(resources, join(folder, "backup"), changes)).toThrow();
+  expect(readFileSync(join(resources, START), "utf8")).toBe("a half new application");
+}
+
+test("a start undoes an update that broke off, but never one that still runs", async () => {
+  const installation = install({ [START]: BUILD_133 });
+  const { folder, resources, run } = installation;
+  const lock = createSingleInstanceLock(join(folder, "korvan"));
+  expect(lock.request()).toBe(true);
+  breakOff(installation);
+
+  const started = run();
+  await sleep(1000);
+  expect(isHalfChanged(resources)).toBe(true);
+  lock.release();
+  expect(await started).toBe("build 133\n");
+  expect(isHalfChanged(resources)).toBe(false);
+});
+
+test("a start whose files changed while it loaded them begins anew", async () => {
+  // The first start finds an update at work, which has ended before the application has the lock.
+  const application = `
+    import { existsSync, writeFileSync } from "node:fs";
+    const mark = new URL("../../mark", import.meta.url);
+    console.log(existsSync(mark) ? "one build" : "two builds", ...process.argv.slice(2));
+    if (!existsSync(mark)) writeFileSync(mark, "");`;
+  const { run } = install({ [START]: application });
+  expect(await run("korvan://chat")).toBe("two builds korvan://chat\none build korvan://chat\n");
+});

@@ -1,0 +1,78 @@
+import { execFileSync } from "node:child_process";
+import { chmodSync, cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join, relative, sep } from "node:path";
+import { build } from "vite";
+
+const root = join(import.meta.dirname, "../..");
+const { platform, arch } = process;
+
+/** Works wherever the folder lies, also when it is called through a link. */
+const LAUNCHER = `#!/bin/sh
+folder=$(dirname "$(readlink -f "$0")")
+exec "$folder/node" "$folder/start.mjs" "$@"
+`;
+
+/** The runtime lies beside the application, and pages are never drawn by the main process. */
+const UNUSED_PACKAGES = [/^node-/, /^@napi-rs\/canvas/];
+/** Tests, and what only helps to develop. */
+const UNUSED_FILES = /\.test\.ts$|\/FakeShell\.ts$|\.map$|\.d\.[cm]?ts$/;
+/** One package brings its libraries for every system. */
+const SYSTEM_LIBRARIES = /onnxruntime-node\/bin\/[^/]+\/(\w+)(?:\/(\w+))?/;
+
+/**
+ * Writes everything that an installed application consists of. Patches change only what lies below `resources`, so all
+ * but the runtime and the start lies there, in the same order as in the source tree.
+ */
+export async function writeInstallation(folder: string, buildNumber: number) {
+  const application = join(folder, "resources/app");
+  for (const name of ["package.json", "shell", "src", "resources", "build/renderer", ...usedPackages()]) {
+    cpSync(join(root, name), join(application, name), { recursive: true, filter: isUsed });
+  }
+  const buildInfo = { build: buildNumber, builtAt: new Date().toISOString(), line: null };
+  writeFileSync(join(application, "resources/build-info.json"), JSON.stringify(buildInfo));
+  await writeStart(folder);
+  // A patch that empties a folder removes it, so no build has any.
+  execFileSync("find", [folder, "-type", "d", "-empty", "-delete"]);
+  // Whatever rights the files have here. A patch knows none, so those that it can change need no others.
+  execFileSync("chmod", ["-R", "a-x,a+rX,u+w,go-w", folder]);
+
+  const runtime = join(root, "node_modules", `node-${platform}-${arch}`, "bin/node");
+  cpSync(runtime, join(folder, "node"));
+  for (const program of ["node", "korvan"]) chmodSync(join(folder, program), 0o755);
+}
+
+/**
+ * Writes what starts an application with the runtime beside it. All that the start imports is made one file with it, so
+ * it needs nothing below `resources`.
+ */
+export async function writeStart(folder: string) {
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, "korvan"), LAUNCHER, { mode: 0o755 });
+  await build({
+    configFile: false,
+    publicDir: false,
+    logLevel: "warn",
+    build: {
+      ssr: join(root, "shell/updates/installedStart.ts"),
+      outDir: folder,
+      emptyOutDir: false,
+      rolldownOptions: { output: { entryFileNames: "start.mjs" } },
+    },
+  });
+}
+
+/** The folders of the packages that the main process loads; what pages need is built into them. */
+function usedPackages() {
+  const { packages } = JSON.parse(readFileSync(join(root, "package-lock.json"), "utf8"));
+  return Object.keys(packages).filter((path) => {
+    const name = path.replace("node_modules/", "");
+    const isUnused = !name || packages[path].dev || UNUSED_PACKAGES.some((unused) => unused.test(name));
+    return !isUnused && existsSync(join(root, path));
+  });
+}
+
+function isUsed(file: string) {
+  const path = relative(root, file).replaceAll(sep, "/");
+  const [, system = platform, processor = arch] = SYSTEM_LIBRARIES.exec(path) ?? [];
+  return path !== "src/renderer" && !UNUSED_FILES.test(path) && system === platform && processor === arch;
+}

@@ -1,0 +1,110 @@
+import { spawn } from "node:child_process";
+import { appendFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { applyUpdate, type PatchApplyResult } from "./applyUpdate.ts";
+import { sleepSync } from "./changeFiles.ts";
+
+type Options = {
+  /** What follows `--apply-update` on the command line. */
+  patchPath: string | undefined;
+  resourcesPath: string;
+  userDataFolder: string;
+  /** The application's own program, to start it again. */
+  executable: string;
+  lock: { request(): boolean; release(): void };
+  lockLimitMs?: number;
+};
+
+/** How long a wish to install counts. */
+const INSTALLING_MS = 120_000;
+const LOCK_PAUSE_MS = 500;
+
+/**
+ * The whole run of a process that applies a patch while the application is closed; answers its exit code. It leaves
+ * `delta-failed` behind for a patch that is not to be offered again.
+ */
+export function runApplyMode(options: Options) {
+  const { patchPath, resourcesPath, userDataFolder, executable, lock, lockLimitMs = 15_000 } = options;
+  const installingFile = join(userDataFolder, "update-installing");
+  const failedFile = join(userDataFolder, "delta-failed");
+  const log = (text: string) => logUpdate(userDataFolder, text);
+
+  const forceRun = wantsRestart(installingFile);
+  quietly(() => writeFileSync(installingFile, JSON.stringify({ at: Date.now(), forceRun })));
+
+  let result: PatchApplyResult | { ok: false; error: string };
+  if (!patchPath) {
+    result = { ok: false, error: "нет пути патча" };
+  } else if (waitForLock(lock, lockLimitMs)) {
+    result = applySafely({ patchPath, resourcesPath, backupRoot: join(userDataFolder, "update-backup") });
+  } else {
+    // The patch is not to blame, so it stays on offer.
+    log(JSON.stringify({ ok: false, error: "single-instance lock занят — пропуск применения" }));
+    quietly(() => rmSync(installingFile, { force: true }));
+    return 1;
+  }
+
+  log(JSON.stringify(result));
+  quietly(() => rmSync(installingFile, { force: true }));
+  if (!result.ok) {
+    quietly(() => writeFileSync(failedFile, JSON.stringify(result)));
+    return 1;
+  }
+  quietly(() => rmSync(failedFile, { force: true }));
+  lock.release();
+  if (forceRun) restart(executable, log);
+  return 0;
+}
+
+function wantsRestart(installingFile: string) {
+  try {
+    const { at, forceRun } = JSON.parse(readFileSync(installingFile, "utf8"));
+    return forceRun === true && Date.now() - at < INSTALLING_MS;
+  } catch {
+    return false;
+  }
+}
+
+/** The application that has started this process may still be ending. */
+export function waitForLock(lock: Options["lock"], limitMs: number) {
+  const startedAt = Date.now();
+  while (!lock.request()) {
+    if (Date.now() - startedAt >= limitMs) return false;
+    sleepSync(LOCK_PAUSE_MS);
+  }
+  return true;
+}
+
+function applySafely(options: Parameters<typeof applyUpdate>[0]) {
+  try {
+    return applyUpdate(options);
+  } catch (error) {
+    return { ok: false as const, error: (error as Error).message };
+  }
+}
+
+/** Without the restart the user starts the application himself. */
+function restart(executable: string, log: (text: string) => void) {
+  try {
+    const child = spawn(executable, [], { detached: true, stdio: "ignore" });
+    child.on("error", (error) => log(`restart spawn error: ${error.message}`));
+    child.unref();
+  } catch (error) {
+    log(`restart spawn failed: ${(error as Error).message}`);
+  }
+}
+
+export function logUpdate(userDataFolder: string, text: string) {
+  quietly(() => {
+    const folder = join(userDataFolder, "logs");
+    mkdirSync(folder, { recursive: true });
+    appendFileSync(join(folder, "apply-update.log"), `${new Date().toISOString()} ${text}\n`);
+  });
+}
+
+/** For marks and lines without which the update goes on all the same. */
+function quietly(action: () => void) {
+  try {
+    action();
+  } catch {}
+}

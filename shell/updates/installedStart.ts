@@ -1,0 +1,69 @@
+import { spawn } from "node:child_process";
+import { statSync } from "node:fs";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { findFolder } from "../desktop/folders.ts";
+import { createSingleInstanceLock } from "../desktop/singleInstance.ts";
+import { showSystemBox } from "../desktop/systemBox.ts";
+import { hasSwitch } from "../startup/commandLine.ts";
+import { installedProgram } from "../startup/installedProgram.ts";
+import { logUpdate, runApplyMode, waitForLock } from "./applyMode.ts";
+import { isHalfChanged, undoChanges } from "./changeFiles.ts";
+
+// What an installed application runs first. The package puts it, with all that it imports, into one file outside
+// `resources`: patches change everything in there, and this must work when one of them broke off.
+
+// Every account of the computer can list the processes, and a link may invite whoever knows it.
+process.title = "korvan";
+
+const APPLY_SWITCH = "--apply-update";
+/** Far longer than an update takes to change the files. */
+const UPDATE_LIMIT_MS = 60_000;
+
+const installationFolder = import.meta.dirname;
+const resourcesPath = join(installationFolder, "resources");
+const executable = installedProgram(installationFolder);
+const userDataFolder = findFolder("userData", "Korvan");
+const lock = createSingleInstanceLock(userDataFolder);
+
+if (hasSwitch(process.argv, APPLY_SWITCH)) {
+  const patchPath = process.argv[process.argv.indexOf(APPLY_SWITCH) + 1];
+  process.exitCode = runApplyMode({ patchPath, resourcesPath, userDataFolder, executable, lock });
+} else if (isHalfChanged(resourcesPath) && !finishUpdate()) {
+  showSystemBox({
+    title: "Korvan",
+    message: "Обновление Korvan ещё не закончено, поэтому приложение пока не открывается.",
+    detail:
+      "Подождите минуту и запустите Korvan снова. Если не поможет, освободите место на диске " +
+      "или установите Korvan заново: ваши данные сохранятся.",
+  });
+  process.exitCode = 1;
+} else {
+  await startApplication();
+}
+
+/** Waits for an update that is still running, and undoes one that broke off. */
+function finishUpdate() {
+  if (!waitForLock(lock, UPDATE_LIMIT_MS)) return false;
+  try {
+    if (!isHalfChanged(resourcesPath)) return true;
+    const notRestored = undoChanges(resourcesPath);
+    logUpdate(userDataFolder, JSON.stringify({ undone: notRestored.length === 0, notRestored }));
+    return notRestored.length === 0;
+  } catch (error) {
+    logUpdate(userDataFolder, `undo failed: ${(error as Error).message}`);
+    return false;
+  } finally {
+    lock.release();
+  }
+}
+
+async function startApplication() {
+  const changedAt = () => statSync(resourcesPath).mtimeMs;
+  const before = changedAt();
+  await import(pathToFileURL(join(resourcesPath, "app/shell/start.mjs")).href);
+  if (changedAt() === before) return;
+  // An update ran while the files were being loaded, so they may belong to two builds.
+  spawn(executable, process.argv.slice(2), { detached: true, stdio: "inherit" }).unref();
+  process.exit(0);
+}
