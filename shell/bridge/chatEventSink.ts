@@ -29,7 +29,7 @@ export function createChatEventSink(shell: DesktopShell, windows: WindowRegistry
 const isLogged = (event: ChatEvent): event is LoggedEvent => LOGGED_KINDS.some((kind) => kind === event.kind);
 
 type AnswerNews = {
-  dialogId: number;
+  dialogId?: number | undefined;
   partialText?: string;
   message?: string | { role: string; content: string };
 };

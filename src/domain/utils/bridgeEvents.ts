@@ -52,12 +52,14 @@ export type ChatEvents = {
   token: AnswerEvent & { text: string };
   sources: AnswerEvent & { sources: AnswerSource[] | null };
   plan: AnswerEvent & { chapters: unknown[] };
-  paused: AnswerEvent & { runId: ServerId | null; chapters: unknown[] | null };
+  /** With `hasFailed` going on was tried in vain: the answer waits until the user tries again. */
+  paused: AnswerEvent & { runId: ServerId | null; chapters: unknown[] | null; hasFailed?: true };
   affordance: AnswerEvent;
   done: AnswerEvent & { message: FinishedAnswer };
-  /** A soft error stands beside an answer that goes on. */
-  error: AnswerEvent & { message: string; soft?: boolean };
-  stopped: AnswerEvent & { partialText: string; userCancelled: true };
+  /** A soft error stands beside an answer that goes on. `question` has not reached the server and can be asked again. */
+  error: AnswerEvent & { message: string; soft?: boolean; question?: string };
+  /** Without `dialogId` there was nothing to stop. */
+  stopped: Partial<AnswerEvent> & { partialText: string; userCancelled: true };
   "orphan-deleted": AnswerEvent & { dialogServerId: ServerId; serverId: ServerId };
   "orphan-fixed": AnswerEvent & { dialogServerId: ServerId };
 };
