@@ -30,7 +30,15 @@ test("every page of the chosen files is shown, and every file without pages says
   const broken = join(folder, "broken.pdf");
   writeFileSync(broken, "%PDF-1.4");
   const items = await dispatch("docs.previewMerge", {
-    files: [{ path: photo }, { path: pdf }, { path: "/x.heic" }, { path: "/notes" }, {}, { path: broken }],
+    files: [
+      { path: photo },
+      { path: pdf },
+      { path: "/x.heic" },
+      { path: "/notes" },
+      {},
+      { path: broken },
+      { path: "/gone.jpg" },
+    ],
   });
 
   const page = { kind: "pdf", fileId: 2, path: pdf, name: "scan.pdf", totalPages: 2, thumb: null };
@@ -44,6 +52,7 @@ test("every page of the chosen files is shown, and every file without pages says
     refusal(4, "формат .без расширения не поддерживается для объединения"),
     refusal(5, "не указан путь файла"),
     refusal(6, expect.stringMatching(/^не удалось открыть PDF: [а-я]/)),
+    refusal(7, "файл больше не читается"),
   ]);
   const [thumb] = items.flatMap((item) => ("thumb" in item && item.thumb ? [item.thumb] : []));
   const { width } = await sharp(Buffer.from(thumb?.split(",")[1] ?? "", "base64")).metadata();

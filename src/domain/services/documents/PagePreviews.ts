@@ -1,4 +1,5 @@
-import { readFile } from "node:fs/promises";
+import { constants } from "node:fs";
+import { access, readFile } from "node:fs/promises";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { OcrLine } from "../../utils/ocrLine.ts";
 import { diagFileLog } from "../diagFileLog.ts";
@@ -85,11 +86,12 @@ export class PagePreviews {
 
     const extension = pickedExtension(name);
     const ext = MERGE_IMAGE_EXTS.get(extension);
-    if (ext) return [await this.#previewPhoto({ fileId, path, name, ext })];
-    if (extension !== "pdf") {
+    if (!ext && extension !== "pdf") {
       const hint = MERGE_UNSUPPORTED_EXTS.includes(extension) ? " (нужен PNG, JPG или PDF)" : "";
       return refuse(`формат .${extension || "без расширения"} не поддерживается для объединения${hint}`);
     }
+    if (!(await canBeRead(path))) return refuse("файл больше не читается");
+    if (ext) return [await this.#previewPhoto({ fileId, path, name, ext })];
     try {
       return await this.#previewPdf({ fileId, path, name });
     } catch (error) {
@@ -140,4 +142,11 @@ export class PagePreviews {
       };
     });
   }
+}
+
+function canBeRead(path: string) {
+  return access(path, constants.R_OK).then(
+    () => true,
+    () => false,
+  );
 }

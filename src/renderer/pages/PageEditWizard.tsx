@@ -1,0 +1,104 @@
+import { useEffect, useState } from "react";
+import { failureText } from "../../domain/utils/humanizeError.ts";
+import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
+import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
+import { createPagePictures } from "./createPagePictures.ts";
+import { DocumentMergeModal } from "./DocumentMergeModal.tsx";
+import { joinLists, layOut, movePage, type PageList, turnPage, wantedPages } from "./pageList.ts";
+
+export type PageEditPlan = PageList & {
+  /** New pages after those of the document, or all of them anew. */
+  mode: "append" | "edit";
+  /** The pages that the document has now. */
+  existingCount: number;
+  title: string;
+};
+
+type Props = {
+  id: number;
+  plan: PageEditPlan;
+  onClose: () => void;
+  onReplaced: (note: string) => void;
+};
+
+/** Lays out pages of a document that is on the server, and gives it a new file of what becomes of them. */
+export function PageEditWizard({ id, plan, onClose, onReplaced }: Props) {
+  const { mode, existingCount, title } = plan;
+  const [list, setList] = useState<PageList>(plan);
+  const [isAsking, setIsAsking] = useState(false);
+  const [pictures] = useState(createPagePictures);
+  useEffect(() => pictures.forget, [pictures]);
+
+  const { pages, leftOut } = list;
+  const count = pages.length;
+  const setPages = (changed: PageList["pages"]) => setList({ pages: changed, leftOut });
+
+  const replacing = useSubmit(async () => {
+    const command = mode === "edit" ? "docs.replaceFilePages" : "docs.replaceFile";
+    const answer = await callDomain(command, { id, items: wantedPages(pages) });
+    if (!answer.ok) throw new Error(failureText(answer.error));
+    const next =
+      mode === "edit" ? "Прежний вариант — в «Истории версий»." : "ИИ обрабатывает документ в фоне.";
+    onReplaced(`Страниц стало ${answer.pages}. ${next}`);
+  });
+
+  const adding = useSubmit(async () => {
+    const files = await pickFiles();
+    if (files.length === 0) return;
+    const added = layOut(await callDomain("docs.previewMerge", { files }));
+    setList((old) => joinLists(old, added));
+  });
+
+  function removePage(index: number) {
+    if (count > 1) setPages(pages.toSpliced(index, 1));
+    // A document can't be left without pages; with no new ones there is nothing to add.
+    else if (mode === "append") onClose();
+  }
+
+  const question =
+    mode === "edit"
+      ? {
+          title: "Собрать файл заново?",
+          text: `Файл документа будет собран заново из оставшихся страниц: станет ${count} (было ${existingCount}). Текущий вариант сохранится в истории версий — его можно будет вернуть; индексирование в графе запустится заново.`,
+          confirmLabel: "Собрать заново",
+        }
+      : {
+          title: "Заменить файл документа?",
+          text: `Было страниц: ${existingCount}. Станет: ${existingCount + count}. Файл документа будет заменён, история версий сохранится; индексирование в графе запустится заново.`,
+          confirmLabel: "Заменить файл",
+        };
+
+  return (
+    <>
+      <DocumentMergeModal
+        {...{ pages, leftOut, pictures }}
+        headerTitle={mode === "edit" ? "Страницы документа" : "Добавить страницы к документу"}
+        confirmLabel={
+          mode === "edit" ? `Собрать заново (${count} стр.)` : `Добавить страницы (${count} новых)`
+        }
+        busy={replacing.isBusy}
+        addingFiles={adding.isBusy}
+        error={replacing.error ?? adding.error}
+        onReorder={(from, to) => setPages(movePage(pages, from, to))}
+        onRotate={(index) => setPages(turnPage(pages, index))}
+        onRemove={removePage}
+        onAddFiles={adding.submit}
+        onConfirm={() => setIsAsking(true)}
+        onCancel={onClose}
+      >
+        <p className="pages-of">{title || "Документ"}</p>
+      </DocumentMergeModal>
+      <ConfirmDialog
+        {...question}
+        open={isAsking}
+        tone="accent"
+        onCancel={() => setIsAsking(false)}
+        onConfirm={() => {
+          setIsAsking(false);
+          replacing.submit();
+        }}
+      />
+    </>
+  );
+}
