@@ -121,6 +121,13 @@ export const syncEngine = new SyncEngine({
   syncLog,
   groupCredentials,
   savrionCredentials,
+  // Open lists show what came.
+  onSynced(ran) {
+    for (const kind of ["tags", "articles", "conferences"] as const) {
+      if (ran.includes(kind)) emitChatEvent(`${kind}-updated`, {});
+    }
+    if (ran.includes("documents")) emitChatEvent("docs-updated", {});
+  },
 });
 
 export const documentDownloads = new DocumentDownloadRepository(() => database.groupDb());

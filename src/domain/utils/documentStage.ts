@@ -57,6 +57,14 @@ export function documentStageFromList(
   return documentProcessingStage(row, jobs, snapshot.gavPending, snapshot.graphErrors[id]);
 }
 
+/** How many documents of the group the server is working on, as far as its list told. */
+export function countBusyDocuments(snapshot: DocumentProcessingSnapshot | null | undefined) {
+  if (!snapshot) return 0;
+  const isBusy = ({ status }: ProcessingJob) => status === "running" || status === "pending";
+  const withJobs = Object.entries(snapshot.jobs ?? {}).filter(([, jobs]) => jobs.some(isBusy));
+  return new Set([...withJobs.map(([id]) => Number(id)), ...snapshot.gavPending]).size;
+}
+
 /** Without `jobs`, which an idle document has too, only the row can tell. */
 export function documentProcessingStage(
   row: DocumentState | null | undefined,

@@ -5,7 +5,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
-import { useConfirmed } from "../kit/hooks/useConfirmed.tsx";
+import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { ListTools } from "../kit/ListTools.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
@@ -33,13 +33,16 @@ export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
   const server = useServerRefresh(askServer, "articles-updated");
   const [edited, setEdited] = useState<{ article: ArticleRow | null } | null>(null);
 
-  const deletion = useConfirmed<ArticleRow>(
-    ({ title }) => ({ title: "Удалить статью?", text: `Статья «${title}» будет удалена.` }),
-    async ({ id }) => {
-      await callDomain("articles.delete", { id });
-      await articles.reload();
-    },
-  );
+  const deletion = useQuestion();
+  const askToDelete = ({ id, title }: ArticleRow) =>
+    deletion.ask({
+      title: "Удалить статью?",
+      text: `Статья «${title}» будет удалена.`,
+      act: async () => {
+        await callDomain("articles.delete", { id });
+        await articles.reload();
+      },
+    });
 
   return (
     <div className="screen listing">
@@ -90,7 +93,7 @@ export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
             waiting={{ push: "Ожидает отправки", delete: "Ожидает удаления" }}
             deleteLabel={(title) => `Удалить статью ${title}`}
             onOpen={(article) => setEdited({ article })}
-            onDelete={deletion.askFor}
+            onDelete={askToDelete}
           />
         )}
       </LoadState>

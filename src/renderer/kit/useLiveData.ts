@@ -2,6 +2,7 @@ import { useCallback, useContext, useEffect, useEffectEvent, useRef, useState } 
 import type { ChatEvents } from "../../domain/utils/bridgeEvents.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { onChatEvent } from "../lib/desktopBridge.ts";
+import { useLatest } from "./hooks/useLatest.ts";
 import { TabShown } from "./TabShown.ts";
 
 /** Data stays undefined until the first answer and outlives a failed read, whose message `error` holds. */
@@ -17,38 +18,42 @@ export function useLiveData<Data>(read: () => Promise<Data>, eventKind?: keyof C
   const isShown = useContext(TabShown);
   const isOutdated = useRef(false);
 
+  // What is read may have become another thing while somebody who wants to reload it was waiting.
+  const latestRead = useLatest(read);
+
   const reload = useCallback(async () => {
     const turn = ++newest.current;
     try {
-      const data = await read();
+      const data = await latestRead.current();
       if (turn === newest.current) setState({ data, error: null });
     } catch (error) {
       if (turn === newest.current) setState((old) => ({ ...old, error: errorMessage(error) }));
     }
-  }, [read]);
+  }, [latestRead]);
 
   // However much happens while nobody looks, it is read once.
-  const refresh = useEffectEvent((reload: () => Promise<void>) => {
+  const refresh = useEffectEvent(() => {
     isOutdated.current = !isShown;
     if (isShown) reload();
   });
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another `read` reads something else
   useEffect(() => {
-    refresh(reload);
+    refresh();
     const unsubscribe = eventKind
       ? onChatEvent((event) => {
-          if (event.kind === eventKind) refresh(reload);
+          if (event.kind === eventKind) refresh();
         })
       : undefined;
     return () => {
       newest.current++;
       unsubscribe?.();
     };
-  }, [reload, eventKind]);
+  }, [read, eventKind]);
 
   useEffect(() => {
-    if (isShown && isOutdated.current) refresh(reload);
-  }, [isShown, reload]);
+    if (isShown && isOutdated.current) refresh();
+  }, [isShown]);
 
   return { ...state, reload };
 }

@@ -1,4 +1,4 @@
-import { type MouseEvent, useState } from "react";
+import { type MouseEvent, useCallback, useState } from "react";
 import { ContextMenu } from "./ContextMenu.tsx";
 
 type OpenInTab = (options: { activate: false }) => void;
@@ -7,8 +7,8 @@ type OpenInTab = (options: { activate: false }) => void;
 export function useOpenInNewTab() {
   const [menu, setMenu] = useState<{ x: number; y: number; openInTab: OpenInTab } | null>(null);
 
-  function attach(onClick: () => void, openInTab?: OpenInTab) {
-    return {
+  const attach = useCallback(
+    (onClick: () => void, openInTab?: OpenInTab) => ({
       onClick: () => onClick(),
       onMouseDown: (event: MouseEvent) => {
         if (event.button !== 1 || event.defaultPrevented || !openInTab) return;
@@ -20,8 +20,9 @@ export function useOpenInNewTab() {
         event.preventDefault();
         setMenu({ x: event.clientX, y: event.clientY, openInTab });
       },
-    };
-  }
+    }),
+    [],
+  );
 
   const menuNode = menu && (
     <ContextMenu

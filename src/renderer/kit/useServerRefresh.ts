@@ -1,6 +1,7 @@
 import { useCallback, useContext, useEffect, useRef, useState } from "react";
 import type { ChatEvents } from "../../domain/utils/bridgeEvents.ts";
 import { onChatEvent } from "../lib/desktopBridge.ts";
+import { useLatest } from "./hooks/useLatest.ts";
 import { useTimedState } from "./hooks/useTimedState.ts";
 import { TabShown } from "./TabShown.ts";
 
@@ -11,33 +12,36 @@ const LONGEST_REFRESH_MS = 25_000;
 
 /**
  * For lists that are answered from this computer while the server is asked in the background. `askServer` starts that
- * at once and whenever its identity changes; the rows are read apart from it, with `useLiveData` and the same event.
+ * at once and whenever the `occasion` changes, which is its own identity unless another is given; the rows are read
+ * apart from it, with `useLiveData` and the same event.
  */
 export function useServerRefresh(
   askServer: (request: { byUser: boolean }) => Promise<unknown>,
   eventKind: ListEvent,
+  occasion: unknown = askServer,
 ) {
   const [isRefreshing, setIsRefreshing] = useTimedState(false, LONGEST_REFRESH_MS);
   const [isOffline, setIsOffline] = useState(false);
 
+  const latestAsk = useLatest(askServer);
+
   const refresh = useCallback(
     ({ byUser = false } = {}) => {
       setIsRefreshing(true);
-      setIsOffline(false);
       // It fails only where the rows cannot be read either, and their list says so.
-      askServer({ byUser }).catch(() => {});
+      latestAsk.current({ byUser }).catch(() => {});
     },
-    [askServer, setIsRefreshing],
+    [latestAsk, setIsRefreshing],
   );
 
   const isShown = useContext(TabShown);
-  const lastBegun = useRef<typeof refresh>(null);
+  const lastOccasion = useRef<unknown>(undefined);
   useEffect(() => {
     // A tab in the background waits with it until somebody looks.
-    if (!isShown || lastBegun.current === refresh) return;
-    lastBegun.current = refresh;
+    if (!isShown || lastOccasion.current === occasion) return;
+    lastOccasion.current = occasion;
     refresh();
-  }, [isShown, refresh]);
+  }, [isShown, occasion, refresh]);
 
   useEffect(
     () =>

@@ -4,6 +4,10 @@ import "./ScreenHeader.css";
 
 type Props = {
   title: string;
+  /** How many things the section has. */
+  count?: number;
+  /** A badge about all of them. */
+  state?: ReactNode;
   onBack: () => void;
   backLabel?: string;
   /** What can be done on the screen; it stays beside the title in a narrow window. */
@@ -12,14 +16,26 @@ type Props = {
   children: ReactNode;
 };
 
-export function ScreenHeader({ title, onBack, backLabel = "Группы", actions, children }: Props) {
+export function ScreenHeader({
+  title,
+  count,
+  state,
+  onBack,
+  backLabel = "Группы",
+  actions,
+  children,
+}: Props) {
   return (
     <header className="screen-head">
       <div className="screen-title">
         <Button tone="ghost" icon="chevronLeft" iconSize={16} onClick={onBack}>
           {backLabel}
         </Button>
-        <h1>{title}</h1>
+        <h1>
+          {title}
+          {count !== undefined && <span className="title-count"> · {count}</span>}
+        </h1>
+        {state}
       </div>
       <div className="screen-ways">{children}</div>
       {actions && <div className="screen-actions">{actions}</div>}

@@ -1,7 +1,11 @@
 import { memo, useEffect } from "react";
 import type { ViewName } from "../../domain/utils/tabView.ts";
 import { ArticlesScreen } from "../articles/ArticlesScreen.tsx";
+<<<<<<< HEAD
 import { DocumentDetailScreen } from "../document/DocumentDetailScreen.tsx";
+=======
+import { DocumentsScreen } from "../documents/DocumentsScreen.tsx";
+>>>>>>> 472c9dc (Show, search, open and delete the documents of a group; tell open lists what a sync has brought)
 import { FeedScreen } from "../feed/FeedScreen.tsx";
 import { HubScreen } from "../hub/HubScreen.tsx";
 import { ProfileScreen } from "../profile/ProfileScreen.tsx";
@@ -9,7 +13,11 @@ import {
   ConferencesScreen,
   ConferenceTab,
   DialogsScreen,
+<<<<<<< HEAD
   DocumentsScreen,
+=======
+  DocumentDetailScreen,
+>>>>>>> 472c9dc (Show, search, open and delete the documents of a group; tell open lists what a sync has brought)
   MyDocumentsScreen,
 } from "../screens.tsx";
 import { viewLabel } from "../tabs/labels.ts";
@@ -86,6 +94,7 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
     case "documents":
       return (
         <DocumentsScreen
+          key={view.tagId}
           {...{ activeGroup, openViewTab, onOpenDocument }}
           onBack={back}
           onHome={home}

@@ -3,7 +3,7 @@ import type { TagRow } from "../../domain/repositories/TagRepository.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
-import { useConfirmed } from "../kit/hooks/useConfirmed.tsx";
+import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { ListTools } from "../kit/ListTools.tsx";
@@ -41,13 +41,16 @@ export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
     if ("ok" in result && !result.ok)
       throw new Error(humanizeSyncError(result.error) || "Ошибка синхронизации");
   });
-  const deletion = useConfirmed<TagRow>(
-    ({ name }) => ({ title: "Удалить тег?", text: `«${name}» будет удалён.` }),
-    async ({ id }) => {
-      await callDomain("tags.delete", { id });
-      await tags.reload();
-    },
-  );
+  const deletion = useQuestion();
+  const askToDelete = ({ id, name }: TagRow) =>
+    deletion.ask({
+      title: "Удалить тег?",
+      text: `«${name}» будет удалён.`,
+      act: async () => {
+        await callDomain("tags.delete", { id });
+        await tags.reload();
+      },
+    });
 
   return (
     <div className="screen listing">
@@ -87,7 +90,7 @@ export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
             waiting={{ push: "Ожидает отправки на сервер", delete: "Ожидает удаления на сервере" }}
             deleteLabel={(name) => `Удалить тег ${name}`}
             onOpen={(tag) => setEdited({ tag })}
-            onDelete={deletion.askFor}
+            onDelete={askToDelete}
           />
         )}
       </LoadState>

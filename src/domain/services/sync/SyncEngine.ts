@@ -21,6 +21,8 @@ type Needs = {
   syncLog: SyncLogRepository;
   groupCredentials: GroupCredentialsStore;
   savrionCredentials: SavrionCredentials;
+  /** Gets the names of what was brought here. */
+  onSynced?: (ran: string[]) => void;
 };
 
 /** Brings all rows of a group in step with its server, one group at a time. */
@@ -76,6 +78,7 @@ export class SyncEngine {
     try {
       const { ran, failures } = await this.#syncAll();
       const error = failures.join("; ") || null;
+      this.#needs.onSynced?.(ran);
       await this.#saveOutcome(error ? "partial" : "ok", error);
       return { ok: true, ran, error };
     } catch (cause) {

@@ -6,13 +6,15 @@ type Props = {
   tone?: "accent" | "success" | "warning" | "danger" | "info" | "muted" | "plain";
   /** A turning ring says that the state will pass by itself. */
   busy?: boolean;
+  /** What the word leaves open. */
+  title?: string;
   children: ReactNode;
 };
 
 /** A short word about a thing: its role, its state. */
-export function Badge({ tone = "muted", busy = false, children }: Props) {
+export function Badge({ tone = "muted", busy = false, title, children }: Props) {
   return (
-    <span className={`badge ${tone}`}>
+    <span className={`badge ${tone}`} title={title}>
       {busy && <span className="badge-ring spin" />}
       <span className="ellipsis">{children}</span>
     </span>

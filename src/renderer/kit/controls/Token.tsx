@@ -4,16 +4,18 @@ import "./Token.css";
 type Props = {
   name: string;
   onRemove: () => void;
+  /** Names the cross. */
+  label?: string;
   /** What taking it away means, where the name alone doesn't tell. */
   title?: string;
 };
 
 /** A filter, a document, a tag or a person that was chosen and can be taken away again. */
-export function Token({ name, onRemove, title }: Props) {
+export function Token({ name, onRemove, label = `Убрать ${name}`, title }: Props) {
   return (
     <span className="token">
       <span className="ellipsis">{name}</span>
-      <button type="button" aria-label={`Убрать ${name}`} title={title} onClick={onRemove}>
+      <button type="button" aria-label={label} title={title} onClick={onRemove}>
         <Icon name="x" size={11} />
       </button>
     </span>

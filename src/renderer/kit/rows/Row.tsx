@@ -2,7 +2,7 @@ import { type ComponentProps, memo, type ReactNode, useLayoutEffect, useRef } fr
 import "../controls/Choice.css";
 import { RowShape } from "./RowShape.tsx";
 
-type RowContent = {
+export type RowContent = {
   className?: string;
   opener: ComponentProps<"button">;
   content: ReactNode;
@@ -11,7 +11,9 @@ type RowContent = {
   boxLabel?: string;
 };
 
-type Props = {
+type Props<Row> = {
+  /** Missing while it has not been read. */
+  row: Row | undefined;
   index: number;
   /** Counted from one, of the rows under the same heading. */
   position: number;
@@ -22,12 +24,23 @@ type Props = {
   isActive: boolean;
   /** Undefined where rows cannot be selected. */
   isSelected?: boolean;
-  /** Null while the row has not been read. */
-  draw: (index: number) => RowContent | null;
+  draw: (row: Row) => RowContent;
 };
 
 /** One row in its place. It is drawn anew only when something of its own changes, not when others come into sight. */
-export const Row = memo(({ index, position, count, top, height, isActive, isSelected, draw }: Props) => {
+export const Row = memo(RowInPlace) as typeof RowInPlace;
+
+function RowInPlace<Data>({
+  row,
+  index,
+  position,
+  count,
+  top,
+  height,
+  isActive,
+  isSelected,
+  draw,
+}: Props<Data>) {
   const ref = useRef<HTMLLIElement>(null);
   // The whole list is one stop for Tab, which leads from the active row to its commands and then out of the list.
   useLayoutEffect(() => {
@@ -36,31 +49,31 @@ export const Row = memo(({ index, position, count, top, height, isActive, isSele
     }
   });
 
-  const row = draw(index);
+  const drawn = row === undefined ? null : draw(row);
   return (
     <li
       ref={ref}
-      className={["list-row", isSelected && "selected", row?.className].filter(Boolean).join(" ")}
+      className={["list-row", isSelected && "selected", drawn?.className].filter(Boolean).join(" ")}
       style={{ top, height }}
       data-index={index}
       aria-setsize={count}
       aria-posinset={position}
     >
-      {row && isSelected !== undefined && (
+      {drawn && isSelected !== undefined && (
         <label className="checkbox">
-          <input type="checkbox" checked={isSelected} readOnly tabIndex={-1} aria-label={row.boxLabel} />
+          <input type="checkbox" checked={isSelected} readOnly tabIndex={-1} aria-label={drawn.boxLabel} />
         </label>
       )}
-      {row ? (
-        <button type="button" {...row.opener} className="row-main">
-          {row.content}
+      {drawn ? (
+        <button type="button" {...drawn.opener} className="row-main">
+          {drawn.content}
         </button>
       ) : (
         <button type="button" className="row-main" aria-label="Загрузка…" aria-disabled>
           <RowShape index={index} />
         </button>
       )}
-      {row?.end && <div className="row-end">{row.end}</div>}
+      {drawn?.end && <div className="row-end">{drawn.end}</div>}
     </li>
   );
-});
+}

@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useCallback, useEffect, useRef } from "react";
 import type { RowKey } from "./findRow.ts";
-import { Row } from "./Row.tsx";
+import { Row as RowInList } from "./Row.tsx";
 import { useActiveRow } from "./useActiveRow.ts";
 import { type RowSelection, useRowEvents } from "./useRowEvents.ts";
 import { type RowHeight, useRowsInSight } from "./useRowsInSight.ts";
@@ -36,7 +36,8 @@ type Props<Row> = {
 
 /**
  * A list of any length, which draws only the rows in sight. It scrolls by itself, so its height must have an end. For
- * Tab it is one stop; arrows, Home, End and the Page keys walk through it, Enter opens, Space selects.
+ * Tab it is one stop; arrows, Home, End and the Page keys walk through it, Enter opens, Space selects. A row is drawn
+ * anew only when it is another object, or when one of the functions that draw it is: in long lists they should stay.
  */
 export function Rows<Row>(props: Props<Row>) {
   const { label, rows, keyOf, children, opener, end, classOf, sections, selection, onShow } = props;
@@ -52,18 +53,14 @@ export function Rows<Row>(props: Props<Row>) {
 
   const labelOf = selection?.labelOf;
   const draw = useCallback(
-    (index: number) => {
-      const row = rows[index];
-      if (row === undefined) return null;
-      return {
-        className: classOf?.(row),
-        opener: opener(row),
-        content: children(row),
-        end: end?.(row),
-        boxLabel: labelOf?.(row),
-      };
-    },
-    [rows, classOf, opener, children, end, labelOf],
+    (row: Row) => ({
+      className: classOf?.(row),
+      opener: opener(row),
+      content: children(row),
+      end: end?.(row),
+      boxLabel: labelOf?.(row),
+    }),
+    [classOf, opener, children, end, labelOf],
   );
 
   return (
@@ -84,8 +81,9 @@ export function Rows<Row>(props: Props<Row>) {
                   const row = rows[index];
                   const top = stack.topOf(index);
                   return (
-                    <Row
+                    <RowInList
                       key={row === undefined ? `#${index}` : keyOf(row)}
+                      row={row}
                       index={index}
                       position={index - block.from + 1}
                       count={block.to - block.from}

@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from "react";
+import { useCallback, useMemo, useRef, useState } from "react";
 import type { ChatEvents } from "../../../domain/utils/bridgeEvents.ts";
 import type { ListPart, PartOfList } from "../../../domain/utils/listPart.ts";
 import { useLiveData } from "../useLiveData.ts";
@@ -15,7 +15,13 @@ export function useListInParts<Answer extends PartOfList<unknown>>(
 ) {
   const [wanted, setWanted] = useState({ readPart, part: FIRST_PART });
   const part = wanted.readPart === readPart ? wanted.part : FIRST_PART;
-  const read = useCallback(async () => ({ readPart, answer: await readPart(part) }), [readPart, part]);
+  const known = useRef<readonly unknown[]>([]);
+  const read = useCallback(async () => {
+    const answer = await readPart(part);
+    const items = keepUnchanged(known.current, answer.items);
+    known.current = items;
+    return { readPart, answer: { ...answer, items } };
+  }, [readPart, part]);
   const { data, error, reload } = useLiveData(read, eventKind);
   const isOnView = data?.readPart === readPart;
 
@@ -48,4 +54,10 @@ export function useListInParts<Answer extends PartOfList<unknown>>(
     /** For `useSelection`. */
     readKeys: async () => (await readPart({ offset: 0, limit: 0, withIds: true })).ids ?? [],
   };
+}
+
+/** A row that is read again as it was stays the same object, and is not drawn anew. */
+function keepUnchanged<Row>(old: readonly unknown[], rows: Row[]) {
+  const known = new Map(old.map((row) => [JSON.stringify(row), row as Row]));
+  return rows.map((row) => known.get(JSON.stringify(row)) ?? row);
 }

@@ -1,18 +1,18 @@
 import { useState } from "react";
 import type { RowKey } from "./findRow.ts";
 
-type List<Row> = {
+type List<Row, Key> = {
   rows: readonly (Row | undefined)[];
-  keyOf: (row: Row) => RowKey;
+  keyOf: (row: Row) => Key;
   /** Reads the keys of all rows, in their order, where some of them are missing. */
-  readKeys?: () => Promise<RowKey[]>;
+  readKeys?: () => Promise<Key[]>;
 };
 
 export type Selected = Pick<ReturnType<typeof useSelection>, "selected" | "areAllSelected" | "toggleAll">;
 
 /** The chosen rows of a list. They stay chosen while a search or a filter hides them. */
-export function useSelection<Row>({ rows, keyOf, readKeys }: List<Row>) {
-  const [selected, setSelected] = useState<ReadonlySet<RowKey>>(new Set());
+export function useSelection<Row, Key extends RowKey>({ rows, keyOf, readKeys }: List<Row, Key>) {
+  const [selected, setSelected] = useState<ReadonlySet<Key>>(new Set());
   const areAllSelected =
     rows.length > 0 &&
     selected.size >= rows.length &&
@@ -37,6 +37,7 @@ export function useSelection<Row>({ rows, keyOf, readKeys }: List<Row>) {
     areAllSelected,
     select,
     toggleAll: () => select(0, rows.length - 1, !areAllSelected),
+    deselect: (keys: Iterable<Key>) => setSelected((old) => old.difference(new Set(keys))),
     clear: () => setSelected(new Set()),
   };
 }

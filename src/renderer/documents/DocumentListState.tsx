@@ -1,0 +1,75 @@
+import type { ReactNode } from "react";
+import { EmptyState } from "../kit/controls/EmptyState.tsx";
+import { Loading } from "../kit/controls/Loading.tsx";
+import { useSettled } from "../kit/hooks/useSettled.ts";
+import { LoadFailure } from "../kit/LoadFailure.tsx";
+import { LoadState } from "../kit/LoadState.tsx";
+import { NothingFound } from "../kit/rows/NothingFound.tsx";
+import type { DocumentQuery, useDocumentList } from "./useDocumentList.ts";
+
+type List = ReturnType<typeof useDocumentList>;
+
+type Props = DocumentQuery & {
+  list: List;
+  /** Stands where the head of the rows will be. */
+  head: ReactNode;
+  children: (rows: NonNullable<List["data"]>) => ReactNode;
+};
+
+/** The rows, or why there are none. */
+export function DocumentListState({ list, head, children, ...query }: Props) {
+  const toCome = (
+    <div className="documents-to-come">
+      <div className="rows-head">{head}</div>
+      <Loading rows={10} rowHeight={36} />
+    </div>
+  );
+  if (list.isServerAwaited) return <ServerAwaited {...list.server}>{toCome}</ServerAwaited>;
+  const isNarrowed = query.search || query.status || query.sortBy || query.tagId !== null;
+  return (
+    <LoadState
+      data={list.data}
+      error={list.error}
+      reload={list.reload}
+      loading={toCome}
+      empty={
+        // A group that was just connected gets its documents now.
+        list.server.isRefreshing && !isNarrowed ? (
+          toCome
+        ) : (
+          <>
+            <div className="rows-head">{head}</div>
+            <NoDocuments {...query} />
+          </>
+        )
+      }
+    >
+      {children}
+    </LoadState>
+  );
+}
+
+/** Which documents have a status, and their order, can only come from the server. */
+function ServerAwaited({ isRefreshing, refresh, children }: List["server"] & { children: ReactNode }) {
+  // When it has answered, the list is read at once, and there is nothing to complain about.
+  const hasEnded = useSettled(!isRefreshing, 1000) && !isRefreshing;
+  if (!hasEnded) return children;
+  return (
+    <LoadFailure
+      error="Отбор по статусу и порядок знает только сервер, а он сейчас не отвечает."
+      reload={async () => refresh({ byUser: true })}
+    />
+  );
+}
+
+function NoDocuments({ search, status, sortBy, tagId }: DocumentQuery) {
+  if (status || sortBy) return <EmptyState icon="search">Нет документов с выбранным статусом.</EmptyState>;
+  if (search) return <NothingFound search={search} />;
+  if (tagId !== null) return <EmptyState icon="tag">Ничего не найдено</EmptyState>;
+  return (
+    <EmptyState icon="fileText">
+      Документов пока нет. Документы хранятся на сервере — при подключении к сети список появится
+      автоматически. Чтобы загрузить новые — «Загрузить файлы» (фото, PDF, Word или текстовый файл).
+    </EmptyState>
+  );
+}

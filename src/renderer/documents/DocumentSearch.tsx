@@ -1,0 +1,95 @@
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type DocumentProcessingSnapshot, documentStageFromList } from "../../domain/utils/documentStage.ts";
+import { SearchField } from "../kit/controls/SearchField.tsx";
+import { useSettled } from "../kit/hooks/useSettled.ts";
+import { type Answer, callDomain } from "../lib/desktopBridge.ts";
+import { DocumentStageBadge } from "./DocumentStageBadge.tsx";
+import "./DocumentSearch.css";
+
+type Props = {
+  value: string;
+  onChange: (text: string) => void;
+  processing: DocumentProcessingSnapshot | undefined;
+  /** Gets the local id. */
+  onOpenDocument: (id: number) => void;
+};
+
+/** By then the list shows what was found, and nothing should cover it while it is read. */
+const LATEST_MS = 2000;
+
+/** Searches the list, and offers what fits best at once, also documents that only the server has. */
+export function DocumentSearch({ value, onChange, processing, onOpenDocument }: Props) {
+  const ref = useRef<HTMLDivElement>(null);
+  const [offers, setOffers] = useState<Answer<"docs.suggest">["items"]>([]);
+  const newest = useRef(0);
+
+  function close() {
+    newest.current++;
+    setOffers([]);
+  }
+
+  const query = useSettled(value.trim(), 300);
+  const suggest = useEffectEvent(async () => {
+    const turn = ++newest.current;
+    const begin = Date.now();
+    // Without suggestions the list itself still answers.
+    const answer = await callDomain("docs.suggest", { query }).catch(() => null);
+    const isWanted = turn === newest.current && Date.now() - begin < LATEST_MS;
+    if (answer && isWanted && ref.current?.contains(document.activeElement)) setOffers(answer.items);
+  });
+  useEffect(() => {
+    if (query) suggest();
+  }, [query]);
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (offers.length === 0) return;
+    const stops = [...(ref.current?.querySelectorAll<HTMLElement>("input, .menu > button") ?? [])];
+    const current = stops.indexOf(document.activeElement as HTMLElement);
+    const next = { ArrowDown: stops[current + 1], ArrowUp: stops[current - 1] }[event.key];
+    if (next) next.focus();
+    else if (event.key === "Escape" || (event.key === "Enter" && current === 0)) {
+      stops[0]?.focus();
+      close();
+    } else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the controls inside
+    <div
+      ref={ref}
+      className="document-search"
+      onKeyDown={onKeyDown}
+      onBlur={({ relatedTarget }) => {
+        if (!ref.current?.contains(relatedTarget)) close();
+      }}
+    >
+      <SearchField
+        placeholder="Поиск документов…"
+        value={value}
+        onChange={(text) => {
+          onChange(text);
+          if (!text.trim()) close();
+        }}
+      />
+      {offers.length > 0 && (
+        <div className="menu">
+          {offers.map(({ id, title, row }) => (
+            <button
+              key={id}
+              type="button"
+              onClick={() => {
+                close();
+                if (typeof id === "number") onOpenDocument(id);
+              }}
+            >
+              <span className="ellipsis">{title}</span>
+              <DocumentStageBadge {...documentStageFromList(row, processing)} />
+            </button>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}

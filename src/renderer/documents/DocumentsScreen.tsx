@@ -1,0 +1,232 @@
+import { useState } from "react";
+import type { ListedDocument } from "../../domain/repositories/DocumentRepository.ts";
+import { documentFormatOf } from "../../domain/utils/documentFormat.ts";
+import { Badge } from "../kit/controls/Badge.tsx";
+import { Button } from "../kit/controls/Button.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { IconButton } from "../kit/controls/IconButton.tsx";
+import { LineNote } from "../kit/controls/LineNote.tsx";
+import { Notice } from "../kit/controls/Notice.tsx";
+import { Token } from "../kit/controls/Token.tsx";
+import { useQuestion } from "../kit/hooks/useQuestion.tsx";
+import { useSettled } from "../kit/hooks/useSettled.ts";
+import { useTimedState } from "../kit/hooks/useTimedState.ts";
+import { RefreshLine } from "../kit/RefreshLine.tsx";
+import { SelectAll } from "../kit/rows/SelectAll.tsx";
+import { useSelection } from "../kit/rows/useSelection.ts";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import type { OpenViewTab } from "../nav/OpenViewTab.ts";
+import { ScreenHeader } from "../nav/ScreenHeader.tsx";
+import { SectionNavBar } from "../nav/SectionNavBar.tsx";
+import { ArchiveMenu } from "./ArchiveMenu.tsx";
+import { DocumentListState } from "./DocumentListState.tsx";
+import { DocumentsListPanel, keyOfDocument } from "./DocumentsListPanel.tsx";
+import { DocumentTools } from "./DocumentTools.tsx";
+import { documentName } from "./documentName.ts";
+import { UploadQueue } from "./UploadQueue.tsx";
+import { NOT_ON_SERVER, useDocumentActions } from "./useDocumentActions.ts";
+import { type DocumentQuery, useDocumentList } from "./useDocumentList.ts";
+import { useExport } from "./useExport.ts";
+import { useFileOpener } from "./useFileOpener.ts";
+import { useFirstUploadHint } from "./useFirstUploadHint.ts";
+import { useImport } from "./useImport.ts";
+import "./DocumentsScreen.css";
+
+type Props = {
+  activeGroup: string | null;
+  onBack: () => void;
+  onHome: () => void;
+  onOpenChat: () => void;
+  /** Gets the local id. */
+  onOpenDocument: (id: number) => void;
+  openViewTab: OpenViewTab;
+  /** Only documents with this tag, until the user wants to see all. */
+  initialTagId?: number | string | null;
+  initialTagName?: string;
+};
+
+const readUser = () => callDomain("group.activeUser");
+
+/** The documents of the group, and all that brings them here, finds them and takes them away. */
+export function DocumentsScreen({
+  activeGroup,
+  initialTagId = null,
+  initialTagName,
+  onBack,
+  onOpenDocument,
+  ...ways
+}: Props) {
+  const [typed, setTyped] = useState("");
+  const search = useSettled(typed.trim());
+  const [status, setStatus] = useState("");
+  const [sortBy, setSortBy] = useState<DocumentQuery["sortBy"]>("");
+  const [tagId, setTagId] = useState(initialTagId === null ? null : Number(initialTagId));
+  const isAdmin = useLiveData(readUser).data?.isAdmin ?? false;
+
+  const query = { search, status, sortBy, tagId };
+  const list = useDocumentList(activeGroup, query);
+  const { refresh } = list.server;
+  const selection = useSelection({
+    rows: list.data?.rows ?? [],
+    keyOf: keyOfDocument,
+    readKeys: list.readKeys,
+  });
+  const actions = useDocumentActions({ ...selection, reload: list.reload, refresh });
+  const archive = useQuestion();
+  const exporting = useExport();
+  const importing = useImport(archive);
+  const hint = useFirstUploadHint();
+
+  const opener = useFileOpener();
+  const [opened, setOpened] = useTimedState<string | null>(null, 4000);
+  async function openFile(document: ListedDocument) {
+    // The card shows a text as well as any program.
+    if (documentFormatOf(document) === "txt") onOpenDocument(document.id);
+    else if (document.server_id !== null && (await opener.open(document.server_id))) {
+      setOpened(`Файл открыт: ${documentName(document)}`);
+    }
+  }
+
+  async function exportSelected() {
+    const ids = await callDomain("docs.serverIds", { ids: [...selection.selected] }).catch(() => []);
+    if (ids.length === 0) return actions.setNote(NOT_ON_SERVER);
+    selection.clear();
+    exporting.start(ids);
+  }
+
+  const error = actions.error ?? opener.error;
+  const refreshLine = <RefreshLine {...list.server} />;
+  return (
+    <div className="screen listing">
+      <ScreenHeader
+        title="Документы"
+        count={list.count}
+        state={list.busyCount > 0 && <Badge tone="warning">{list.busyCount} в обработке</Badge>}
+        backLabel="Назад"
+        onBack={onBack}
+      >
+        <SectionNavBar {...ways} documentsActive addressGroup={activeGroup} addressSection="documents" />
+      </ScreenHeader>
+      <div className="document-news">
+        {tagId !== null && (
+          <div>
+            <Token
+              name={`Тег: ${initialTagName || `#${tagId}`}`}
+              label="Убрать фильтр по тегу"
+              title="Показать все документы"
+              onRemove={() => setTagId(null)}
+            />
+          </div>
+        )}
+        {error && <ErrorLine>{error}</ErrorLine>}
+        {hint.isOn && list.data && (
+          <Notice
+            action={
+              <IconButton
+                icon="x"
+                size={14}
+                label="Скрыть подсказку"
+                title="Больше не показывать"
+                onClick={hint.dismiss}
+              />
+            }
+          >
+            Загрузите первый документ — можно фото или PDF. Нажмите «Загрузить файлы», названия предложим
+            перед отправкой.
+          </Notice>
+        )}
+        <UploadQueue />
+      </div>
+      <DocumentTools
+        {...{ status, sortBy, onOpenDocument }}
+        search={typed}
+        processing={list.processing}
+        onSearch={setTyped}
+        onStatus={setStatus}
+        onSortBy={setSortBy}
+        onRefresh={() => refresh({ byUser: true })}
+        archive={
+          isAdmin && (
+            <ArchiveMenu
+              onImport={importing.pick}
+              onExportAll={() =>
+                archive.ask({
+                  title: "Сохранить все документы?",
+                  text: "Соберём все документы группы в один файл-архив и скачаем его в папку «Загрузки». Это может занять несколько минут.",
+                  confirmLabel: "Сохранить",
+                  tone: "accent",
+                  act: async () => void exporting.start(),
+                })
+              }
+            />
+          )
+        }
+      />
+      <div className="document-notes">
+        {exporting.note && (
+          <LineNote icon="download" closeLabel="Скрыть статус экспорта" onClose={exporting.dismiss}>
+            {exporting.note}
+          </LineNote>
+        )}
+        {importing.note && (
+          <LineNote icon="upload" closeLabel="Скрыть статус импорта" onClose={importing.dismiss}>
+            {importing.note}
+          </LineNote>
+        )}
+        {opened && <LineNote>{opened}</LineNote>}
+        {actions.note && (
+          <LineNote icon="info" onClose={() => actions.setNote(null)}>
+            {actions.note}
+          </LineNote>
+        )}
+      </div>
+      <DocumentListState {...query} list={list} head={refreshLine}>
+        {(rows) => (
+          <DocumentsListPanel
+            {...rows}
+            processing={list.processing}
+            selection={selection}
+            leaving={actions.leaving}
+            openingId={opener.openingId}
+            onOpenDocument={onOpenDocument}
+            openViewTab={ways.openViewTab}
+            onOpenFile={openFile}
+            canStop={isAdmin}
+            isBusy={actions.isBusy}
+            onStop={actions.askToStop}
+            onDelete={actions.askToDelete}
+            head={
+              <>
+                <SelectAll {...selection}>
+                  <Button tone="ghost" small disabled={actions.isBusy} onClick={exportSelected}>
+                    Экспорт zip
+                  </Button>
+                  {isAdmin && (
+                    <Button tone="ghost" small disabled={actions.isBusy} onClick={actions.askToStopSelected}>
+                      Остановить обработку
+                    </Button>
+                  )}
+                  <Button
+                    tone="ghost-danger"
+                    small
+                    disabled={actions.isBusy}
+                    onClick={actions.askToDeleteSelected}
+                  >
+                    Удалить
+                  </Button>
+                  <Button tone="ghost" small disabled={actions.isBusy} onClick={selection.clear}>
+                    Снять всё
+                  </Button>
+                </SelectAll>
+                {refreshLine}
+              </>
+            }
+          />
+        )}
+      </DocumentListState>
+      {actions.questions}
+      {archive.question}
+    </div>
+  );
+}

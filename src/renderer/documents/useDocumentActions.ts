@@ -1,0 +1,119 @@
+import { useState } from "react";
+import type { ListedDocument } from "../../domain/repositories/DocumentRepository.ts";
+import type { CancelReport } from "../../domain/services/client/documents.ts";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { useQuestion } from "../kit/hooks/useQuestion.tsx";
+import { callDomain } from "../lib/desktopBridge.ts";
+
+type Needs = {
+  /** Local ids. */
+  selected: ReadonlySet<number>;
+  deselect: (ids: number[]) => void;
+  /** Reads the list again. */
+  reload: () => Promise<void>;
+  /** Has the server asked for it. */
+  refresh: () => void;
+};
+
+export const NOT_ON_SERVER = "Выбранные документы ещё не загружены на сервер.";
+
+/** Deletes documents and stops the server's work on them, one or all selected, each time after a question. */
+export function useDocumentActions({ selected, deselect, reload, refresh }: Needs) {
+  const removal = useQuestion();
+  /** For what goes on only once at a time. */
+  const work = useQuestion();
+  const [note, setNote] = useState<string | null>(null);
+  const [leaving, setLeaving] = useState<ReadonlySet<number>>(new Set());
+
+  /** The server may take its time, so the rows show at once that they are going. */
+  async function remove(ids: number[], send: () => Promise<unknown>) {
+    setLeaving((old) => new Set([...old, ...ids]));
+    try {
+      await send();
+      deselect(ids);
+      await reload();
+    } finally {
+      setLeaving((old) => old.difference(new Set(ids)));
+    }
+  }
+
+  async function stop(cancel: () => Promise<string>) {
+    const outcome = await cancel().catch((error) => `Не удалось остановить: ${errorMessage(error)}`);
+    setNote(outcome);
+    refresh();
+  }
+
+  return {
+    error: removal.error,
+    isBusy: work.isBusy,
+    questions: [removal.question, work.question],
+    leaving,
+    note,
+    setNote,
+
+    askToDelete({ id, ...document }: ListedDocument) {
+      removal.ask({
+        title: "Удалить документ?",
+        text: `«${nameOf({ id, ...document })}» будет удалён безвозвратно.`,
+        act: () => remove([id], () => callDomain("docs.delete", { id })),
+      });
+    },
+
+    askToDeleteSelected() {
+      const ids = [...selected];
+      work.ask({
+        title: "Удалить выбранные документы?",
+        text: `Выбрано ${ids.length} — удалим их безвозвратно.`,
+        async act() {
+          await remove(ids, async () => setNote(await deleteInTurn(ids)));
+          refresh();
+        },
+      });
+    },
+
+    askToStop(document: ListedDocument) {
+      work.ask({
+        title: "Остановить обработку?",
+        text: `«${nameOf(document)}» — сервер прекратит распознавание и анализ. Документ останется на месте, обработку можно запустить заново.`,
+        confirmLabel: "Остановить",
+        act: () =>
+          stop(async () => documentCancelSummary(await callDomain("docs.cancelProcessing", document))),
+      });
+    },
+
+    askToStopSelected() {
+      const ids = [...selected];
+      work.ask({
+        title: "Остановить обработку выбранных?",
+        text: `Выбрано ${ids.length} — сервер прекратит распознавание и анализ этих документов. Документы останутся на месте, обработку можно запустить заново.`,
+        confirmLabel: "Остановить",
+        act: () =>
+          stop(async () => {
+            const report = await callDomain("docs.cancelProcessingMany", { ids });
+            if (report.noServerDocs) return NOT_ON_SERVER;
+            deselect(ids);
+            return documentCancelSummary(report);
+          }),
+      });
+    },
+  };
+}
+
+const nameOf = ({ id, title, filename }: ListedDocument) => title || filename || `#${id}`;
+
+/** Without the server a document is deleted here, and there with the next sync. */
+async function deleteInTurn(ids: number[]) {
+  let deletedCount = 0;
+  for (const id of ids) {
+    const answer = await callDomain("docs.delete", { id }).catch(() => null);
+    if (answer?.serverDeleted) deletedCount++;
+  }
+  return deletedCount < ids.length
+    ? `Удалено ${deletedCount} из ${ids.length}. Остальные удалятся, когда появится сеть.`
+    : `Удалено документов: ${ids.length}`;
+}
+
+export function documentCancelSummary({ jobs_cancelled: jobs, queue_items_cancelled: queued }: CancelReport) {
+  if (!jobs && !queued) return "Активной обработки не было — останавливать нечего";
+  return `Обработка остановлена — снято задач: ${jobs || 0}${queued ? `, из очереди: ${queued}` : ""}`;
+}

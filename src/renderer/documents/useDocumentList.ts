@@ -1,0 +1,81 @@
+import { useCallback, useMemo, useState } from "react";
+import {
+  countBusyDocuments,
+  documentStageFromList,
+  PollingDocumentStages,
+} from "../../domain/utils/documentStage.ts";
+import type { ListPart } from "../../domain/utils/listPart.ts";
+import { useListInParts } from "../kit/rows/useListInParts.ts";
+import { useServerRefresh } from "../kit/useServerRefresh.ts";
+import { callForPart } from "../lib/desktopBridge.ts";
+import { usePolling } from "./usePolling.ts";
+import { usePushedRefresh } from "./usePushedRefresh.ts";
+
+/** Without a status and an order these are all documents, the last changed first. */
+export type DocumentQuery = {
+  search: string;
+  /** Codes of the server. */
+  status: string;
+  sortBy: "" | "processing_status_at" | "title";
+  /** Local. */
+  tagId: number | null;
+};
+
+/** The documents of the group as they are on this computer, with what the server last told of them. */
+export function useDocumentList(group: string | null, { search, status, sortBy, tagId }: DocumentQuery) {
+  const isByServer = status !== "" || sortBy !== "";
+  const query = useMemo(
+    () => ({
+      ...(search && { search }),
+      ...(status && { status }),
+      ...(sortBy && { sortBy, sortOrder: sortBy === "title" ? ("asc" as const) : ("desc" as const) }),
+    }),
+    [search, status, sortBy],
+  );
+
+  const readDocuments = useCallback(
+    (part: ListPart) => callForPart("docs.list", { ...query, tagId }, part),
+    [query, tagId],
+  );
+  const { data, answer, error, reload, readKeys } = useListInParts(readDocuments, "docs-updated");
+  const server = useServerRefresh(
+    ({ byUser }) => callForPart("docs.list", { ...query, refresh: true, userRefresh: byUser }, NO_ROWS),
+    "docs-updated",
+    // A search alone is answered from this computer.
+    isByServer ? query : null,
+  );
+
+  // The same snapshot comes with every part of the list.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its time tells whether it is another
+  const processing = useMemo(() => answer?.processing, [answer?.processing.at]);
+  const busyCount = countBusyDocuments(processing);
+  const isBeingProcessed = answer?.items.some((row) =>
+    PollingDocumentStages.includes(documentStageFromList(row, processing).stage),
+  );
+  usePolling(busyCount > 0 || isBeingProcessed === true, () => {
+    // On a slow line they would pile up.
+    if (!server.isRefreshing) server.refresh();
+  });
+  usePushedRefresh(group, server.refresh);
+
+  const isCurrent = data?.query === readDocuments;
+  const isAll = !search && !isByServer && tagId === null;
+  const [total, setTotal] = useState<number>();
+  if (isAll && isCurrent && data.rows.length !== total) setTotal(data.rows.length);
+
+  return {
+    data,
+    error,
+    reload,
+    readKeys,
+    server,
+    processing,
+    busyCount,
+    /** Of all documents, whatever is searched for; under a tag, of those that are shown. */
+    count: tagId === null ? total : data?.rows.length,
+    /** Only the server knows which documents have a status, and their order; it has not told yet. */
+    isServerAwaited: isByServer && isCurrent && answer?.serverFilter.ids === null,
+  };
+}
+
+const NO_ROWS: ListPart = { offset: 0, limit: 0 };

@@ -1,0 +1,59 @@
+import { useEffect, useRef, useState } from "react";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+
+const STATUS_EVERY_MS = 3000;
+
+/** Has the server make an archive of documents, and saves it. `note` tells how far that has come. */
+export function useExport() {
+  const [note, setNote] = useState<string | null>(null);
+  const newest = useRef(0);
+  useEffect(
+    () => () => {
+      newest.current++;
+    },
+    [],
+  );
+
+  /** With the ids of the server; without any, the whole group goes into the archive. */
+  async function start(ids?: number[]) {
+    const turn = ++newest.current;
+    const isWanted = () => turn === newest.current;
+    const tell = (text: string) => {
+      if (isWanted()) setNote(text);
+    };
+
+    tell("Готовим архив…");
+    let step = "собрать";
+    try {
+      const request = ids ? ({ ids, mode: "docs" } as const) : ({ mode: "all" } as const);
+      const { jobId, count } = await callDomain("docs.exportStart", request);
+      tell(`Готовим архив — 0 из ${count}…`);
+      while (isWanted()) {
+        // A question that fails is asked again.
+        const job = await callDomain("docs.exportStatus", { jobId }).catch(() => null);
+        if (job?.status === "failed") throw new Error(job.error || "ошибка сервера");
+        if (job?.status === "done") break;
+        if (job) tell(`Готовим архив — ${job.progress?.done ?? 0} из ${job.progress?.total ?? count}…`);
+        await new Promise((resolve) => setTimeout(resolve, STATUS_EVERY_MS));
+      }
+      if (!isWanted()) return;
+      tell("Архив готов — скачиваем…");
+      step = "скачать";
+      const saved = await callDomain("docs.exportDownload", { jobId });
+      tell([`Скачано в Загрузки: ${saved.filename}`, saved.note].filter(Boolean).join(". "));
+    } catch (error) {
+      tell(`Не удалось ${step} архив: ${errorMessage(error)}`);
+    }
+  }
+
+  return {
+    note,
+    start,
+    /** The server's job goes on, but nobody waits for it any more. */
+    dismiss: () => {
+      newest.current++;
+      setNote(null);
+    },
+  };
+}

@@ -1,0 +1,19 @@
+import { useState } from "react";
+import { readLocal, writeLocal } from "../lib/localStore.ts";
+
+const KEY = "docs-first-upload-hint";
+
+/** Tells newcomers how documents come here, until they know it. */
+export function useFirstUploadHint() {
+  const [isOn, setIsOn] = useState(() => {
+    const stored = readLocal(KEY);
+    return stored !== undefined && stored !== "1";
+  });
+  return {
+    isOn,
+    dismiss() {
+      setIsOn(false);
+      writeLocal(KEY, "1");
+    },
+  };
+}

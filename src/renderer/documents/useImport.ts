@@ -1,0 +1,41 @@
+import { useState } from "react";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import type { useQuestion } from "../kit/hooks/useQuestion.tsx";
+import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
+
+/** Adds the documents of an archive to the group, after a question. `note` tells how it went. */
+export function useImport({ ask }: Pick<ReturnType<typeof useQuestion>, "ask">) {
+  const [note, setNote] = useState<string | null>(null);
+
+  async function pick() {
+    setNote(null);
+    try {
+      const archive = (await pickFiles()).find(({ path }) => /\.zip$/i.test(path));
+      if (!archive) return;
+      const { path } = archive;
+      const { count } = await callDomain("docs.importPreview", { path });
+      ask({
+        title: "Загрузить архив?",
+        text: `В архиве ${count} документов — все добавятся в группу. Существующие документы не изменятся.`,
+        confirmLabel: "Загрузить",
+        tone: "accent",
+        act: () => load(path, count),
+      });
+    } catch (error) {
+      setNote(errorMessage(error));
+    }
+  }
+
+  async function load(path: string, count: number) {
+    setNote(`Загружаем архив (${count} документов)…`);
+    try {
+      const { imported, failed } = await callDomain("docs.importArchive", { path });
+      const failures = failed ? `. Не удалось: ${failed}.` : "";
+      setNote(`Добавлено документов: ${imported}${failures}`);
+    } catch (error) {
+      setNote(`Импорт не удался: ${errorMessage(error)}`);
+    }
+  }
+
+  return { note, pick, dismiss: () => setNote(null) };
+}

@@ -1,0 +1,24 @@
+import { useEffect } from "react";
+import { onPushEvent } from "../lib/desktopBridge.ts";
+import { parsePushPayload } from "../push/parsePushPayload.ts";
+
+/** Notifications about one batch of documents arrive together. */
+const BATCH_MS = 3000;
+
+/** Refreshes a list soon after the service has told that documents of the group have changed. */
+export function usePushedRefresh(group: string | null, refresh: () => void) {
+  useEffect(() => {
+    if (!group) return;
+    let timer: ReturnType<typeof setTimeout>;
+    const unsubscribe = onPushEvent(({ kind, body }) => {
+      const payload = kind === "message" ? parsePushPayload(body) : null;
+      if (payload?.category !== "documents" || (payload.group && payload.group !== group)) return;
+      clearTimeout(timer);
+      timer = setTimeout(refresh, BATCH_MS);
+    });
+    return () => {
+      clearTimeout(timer);
+      unsubscribe();
+    };
+  }, [group, refresh]);
+}

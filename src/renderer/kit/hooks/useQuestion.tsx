@@ -1,0 +1,38 @@
+import { type ComponentProps, useState } from "react";
+import { ConfirmDialog } from "../ConfirmDialog.tsx";
+import { useSubmit } from "./useSubmit.ts";
+
+type Question = Pick<ComponentProps<typeof ConfirmDialog>, "title" | "text" | "confirmLabel" | "tone"> & {
+  act: () => Promise<void>;
+};
+
+/**
+ * Asks before something is done. `question` stands somewhere in the screen; `isBusy` and `error` tell how it goes with
+ * what was confirmed last.
+ */
+export function useQuestion() {
+  const [asked, setAsked] = useState<Question | null>(null);
+  const { isBusy, error, submit } = useSubmit(async () => {
+    await asked?.act();
+  });
+
+  function showQuestion({ act, ...words }: Question) {
+    return (
+      <ConfirmDialog
+        {...words}
+        onConfirm={() => {
+          setAsked(null);
+          submit();
+        }}
+        onCancel={() => setAsked(null)}
+      />
+    );
+  }
+
+  return {
+    isBusy,
+    error,
+    question: asked && showQuestion(asked),
+    ask: (question: Question) => setAsked(question),
+  };
+}
