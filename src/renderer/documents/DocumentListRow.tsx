@@ -10,7 +10,7 @@ type Props = { document: ListedDocument; stage: DocumentStageInfo };
 export function DocumentListRow({ document, stage }: Props) {
   return (
     <>
-      <span className="document-name">
+      <span className="document-title">
         <span className="ellipsis">{documentName(document)}</span>
         <DocumentStageBadge {...stage} />
       </span>

@@ -19,6 +19,9 @@ import { callDomain } from "../lib/desktopBridge.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import { ScreenHeader } from "../nav/ScreenHeader.tsx";
 import { SectionNavBar } from "../nav/SectionNavBar.tsx";
+import { MergeDraftBanner } from "../upload/MergeDraftBanner.tsx";
+import { UploadDialogs } from "../upload/UploadDialogs.tsx";
+import { useUploadFlow } from "../upload/useUploadFlow.ts";
 import { ArchiveMenu } from "./ArchiveMenu.tsx";
 import { DocumentListState } from "./DocumentListState.tsx";
 import { DocumentsListPanel, keyOfDocument } from "./DocumentsListPanel.tsx";
@@ -77,6 +80,11 @@ export function DocumentsScreen({
   const exporting = useExport();
   const importing = useImport(archive);
   const hint = useFirstUploadHint();
+  const upload = useUploadFlow(activeGroup, () => {
+    hint.dismiss();
+    list.reload();
+  });
+  const { step, isSending, notice } = upload.state;
 
   const opener = useFileOpener();
   const [opened, setOpened] = useTimedState<string | null>(null, 4000);
@@ -120,7 +128,7 @@ export function DocumentsScreen({
           </div>
         )}
         {error && <ErrorLine>{error}</ErrorLine>}
-        {hint.isOn && list.data && (
+        {hint.isOn && list.data && step === "none" && (
           <Notice
             action={
               <IconButton
@@ -137,6 +145,7 @@ export function DocumentsScreen({
           </Notice>
         )}
         <UploadQueue />
+        <MergeDraftBanner {...upload} />
       </div>
       <DocumentTools
         {...{ status, sortBy, onOpenDocument }}
@@ -162,8 +171,20 @@ export function DocumentsScreen({
             />
           )
         }
-      />
+      >
+        <Button
+          tone="accent"
+          icon="upload"
+          title="Выбрать файлы на компьютере; перед отправкой предложим назвать каждый"
+          busy={isSending || step === "picking" || step === "reading"}
+          busyLabel="Загрузка…"
+          onClick={upload.flow.start}
+        >
+          Загрузить файлы
+        </Button>
+      </DocumentTools>
       <div className="document-notes">
+        {notice && <LineNote>{notice}</LineNote>}
         {exporting.note && (
           <LineNote icon="download" closeLabel="Скрыть статус экспорта" onClose={exporting.dismiss}>
             {exporting.note}
@@ -227,6 +248,7 @@ export function DocumentsScreen({
       </DocumentListState>
       {actions.questions}
       {archive.question}
+      <UploadDialogs {...upload} />
     </div>
   );
 }

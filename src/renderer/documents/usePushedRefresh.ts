@@ -1,6 +1,6 @@
 import { useEffect } from "react";
+import { parsePushPayload } from "../../domain/utils/parsePushPayload.ts";
 import { onPushEvent } from "../lib/desktopBridge.ts";
-import { parsePushPayload } from "../push/parsePushPayload.ts";
 
 /** Notifications about one batch of documents arrive together. */
 const BATCH_MS = 3000;

@@ -1,25 +1,13 @@
 import { memo, useEffect } from "react";
 import type { ViewName } from "../../domain/utils/tabView.ts";
 import { ArticlesScreen } from "../articles/ArticlesScreen.tsx";
-<<<<<<< HEAD
 import { DocumentDetailScreen } from "../document/DocumentDetailScreen.tsx";
-=======
 import { DocumentsScreen } from "../documents/DocumentsScreen.tsx";
->>>>>>> 472c9dc (Show, search, open and delete the documents of a group; tell open lists what a sync has brought)
+import { MyDocumentsScreen } from "../documents/MyDocumentsScreen.tsx";
 import { FeedScreen } from "../feed/FeedScreen.tsx";
 import { HubScreen } from "../hub/HubScreen.tsx";
 import { ProfileScreen } from "../profile/ProfileScreen.tsx";
-import {
-  ConferencesScreen,
-  ConferenceTab,
-  DialogsScreen,
-<<<<<<< HEAD
-  DocumentsScreen,
-=======
-  DocumentDetailScreen,
->>>>>>> 472c9dc (Show, search, open and delete the documents of a group; tell open lists what a sync has brought)
-  MyDocumentsScreen,
-} from "../screens.tsx";
+import { ConferencesScreen, ConferenceTab, DialogsScreen } from "../screens.tsx";
 import { viewLabel } from "../tabs/labels.ts";
 import type { TabRecord } from "../tabs/model.ts";
 import { TagsScreen } from "../tags/TagsScreen.tsx";
