@@ -106,6 +106,8 @@ export const {
   documentLists,
   conferences,
   conferenceSync,
+  dialogs,
+  messages,
 } = createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });
 export const { documentFolders, uploads, scanSessions, scanRecords, directUploads, uploadsQueue } =
   createUploadServices({

@@ -1,8 +1,10 @@
 import type { OpenDb } from "../../db/OpenDb.ts";
 import { createArticleRepository } from "../../repositories/ArticleRepository.ts";
 import { createConferenceRepository } from "../../repositories/ConferenceRepository.ts";
+import { createDialogRepository } from "../../repositories/DialogRepository.ts";
 import { createDocumentRepository } from "../../repositories/DocumentRepository.ts";
 import { EntitySyncMapRepository } from "../../repositories/EntitySyncMapRepository.ts";
+import { MessageRepository } from "../../repositories/MessageRepository.ts";
 import { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import { createTagRepository } from "../../repositories/TagRepository.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
@@ -36,6 +38,9 @@ export function createSyncServices({ openDb, client }: Needs) {
   const conferences = createConferenceRepository(openDb);
   const conferenceSync = createConferenceSync({ ...core, conferences, client });
 
+  const dialogs = createDialogRepository(openDb);
+  const messages = new MessageRepository(openDb);
+
   return {
     syncLog,
     syncMap,
@@ -49,5 +54,7 @@ export function createSyncServices({ openDb, client }: Needs) {
     documentLists,
     conferences,
     conferenceSync,
+    dialogs,
+    messages,
   };
 }

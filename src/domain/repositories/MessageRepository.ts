@@ -1,0 +1,200 @@
+import { insertRow } from "../db/insertRow.ts";
+import type { OpenDb } from "../db/OpenDb.ts";
+import { updateRow } from "../db/updateRow.ts";
+import { extractTraceId, normalizeSources } from "../utils/answerSources.ts";
+import type { AnswerSource, AnswerStats, AnswerWithSources, MessageRow } from "../utils/chat.ts";
+import {
+  type ComparedMessage,
+  findLost,
+  matchMessages,
+  type ServerMessage,
+  serverIdOf,
+  timeOf,
+} from "./messageMatches.ts";
+
+export type NewMessage = {
+  dialogId: number;
+  dialogUuid: string;
+  role: MessageRow["role"];
+  content: string;
+  uuid?: string | null;
+  serverId?: number | null;
+  /** Without it the message is of this moment. */
+  createdAt?: string | null;
+  traceId?: string | null;
+  sources?: AnswerSource[] | null;
+  stats?: AnswerStats | null;
+};
+
+type ServerIdentity = { uuid?: string | null; serverId?: number | null };
+
+/** Of messages that have their name from the server nobody compares texts, and those are long to read. */
+const COMPARED_COLUMNS = `id, uuid, server_id, role, iif(uuid IS NULL, content, '') AS content,
+  iif(uuid IS NULL, created_at, '') AS created_at`;
+
+const STALE_LOCAL_MS = 10 * 60 * 1000;
+
+/** The questions and answers in the dialogs of the current group. */
+export class MessageRepository {
+  readonly #openDb: OpenDb;
+
+  constructor(openDb: OpenDb) {
+    this.#openDb = openDb;
+  }
+
+  /**
+   * In the order in which they came here: the clocks of the two sides would place an answer between two copies of its
+   * question.
+   */
+  async getByDialog(dialogId: number) {
+    const db = await this.#openDb();
+    return db.getAllAsync<MessageRow>("SELECT * FROM messages WHERE dialog_id = ? ORDER BY id", [dialogId]);
+  }
+
+  async getById(id: number) {
+    const db = await this.#openDb();
+    return db.getFirstAsync<MessageRow>("SELECT * FROM messages WHERE id = ?", [id]);
+  }
+
+  async getByServerId(serverId: number) {
+    const db = await this.#openDb();
+    return db.getFirstAsync<MessageRow>("SELECT * FROM messages WHERE server_id = ?", [serverId]);
+  }
+
+  async add(message: NewMessage) {
+    const { uuid = null, serverId = null, traceId: trace_id = null } = message;
+    const sources = message.sources?.length ? message.sources : null;
+    const stats = message.stats ?? null;
+    const facts = {
+      dialog_id: message.dialogId,
+      dialog_uuid: message.dialogUuid,
+      role: message.role,
+      content: message.content,
+      created_at: message.createdAt || new Date().toISOString(),
+      trace_id,
+    };
+    const { lastInsertRowId: id } = await insertRow(await this.#openDb(), "messages", {
+      ...facts,
+      uuid,
+      server_id: serverId,
+      sources: sources && JSON.stringify(sources),
+      stats: stats && JSON.stringify(stats),
+      sync_state: "synced",
+    });
+    return { id, uuid, serverId, ...facts, sources, stats };
+  }
+
+  /** What the server calls a message that was written here. */
+  async updateIdentity(id: number, { uuid, serverId }: ServerIdentity) {
+    const identity = { ...(uuid && { uuid }), ...(serverId && { server_id: serverId }) };
+    if (uuid || serverId) await updateRow(await this.#openDb(), "messages", id, identity);
+  }
+
+  /** Takes the server's copy in place of the one here. */
+  async refreshFromServer(
+    id: number,
+    { uuid = null, serverId = null, content }: ServerIdentity & { content: string },
+  ) {
+    await updateRow(await this.#openDb(), "messages", id, { uuid, server_id: serverId, content });
+  }
+
+  /** For a text that the user has changed, once the server has it. */
+  async editContent(id: number, { content }: { content: string }) {
+    await updateRow(await this.#openDb(), "messages", id, { content, edited: 1 });
+  }
+
+  async deleteByServerId(serverId: number) {
+    const db = await this.#openDb();
+    await db.runAsync("DELETE FROM messages WHERE server_id = ?", [serverId]);
+  }
+
+  async getLastAssistantWithSources(dialogId: number): Promise<AnswerWithSources | null> {
+    const db = await this.#openDb();
+    const row = await db.getFirstAsync<MessageRow>(
+      "SELECT * FROM messages WHERE dialog_id = ? AND role = 'assistant' ORDER BY id DESC LIMIT 1",
+      [dialogId],
+    );
+    return row && { ...row, sources: storedSources(row) };
+  }
+
+  /** Differs after every message that came, went, or learnt who it is on the server. */
+  async getVersion(dialogId: number) {
+    const db = await this.#openDb();
+    const rows = await db.getAllAsync<{ version: string }>(
+      "SELECT id || ' ' || COALESCE(uuid, '') AS version FROM messages WHERE dialog_id = ? ORDER BY id",
+      [dialogId],
+    );
+    return rows.map(({ version }) => version).join();
+  }
+
+  /** Brings the messages that the server has of a dialog here. Answers those that were new. */
+  async addMany(dialogId: number, dialogUuid: string, messages: ServerMessage[]) {
+    const { matches, missing } = matchMessages(await this.#readCompared(dialogId), messages);
+    for (const { message, row, takesText } of matches) {
+      const identity = { uuid: message.uuid, serverId: serverIdOf(message) };
+      if (takesText) await this.refreshFromServer(row.id, { ...identity, content: message.content ?? "" });
+      else await this.updateIdentity(row.id, identity);
+      await this.#addFacts(row.id, message);
+    }
+    const added = [];
+    for (const message of missing) {
+      added.push(
+        await this.add({
+          dialogId,
+          dialogUuid,
+          role: message.role,
+          content: message.content ?? "",
+          uuid: message.uuid,
+          serverId: serverIdOf(message),
+          createdAt: timeOf(message),
+          ...factsOf(message),
+        }),
+      );
+    }
+    return added;
+  }
+
+  /** Takes away what `addMany` has left without a message of the server. Answers how many rows went. */
+  async pruneMissingFromServer(
+    dialogId: number,
+    messages: ServerMessage[],
+    { staleLocalMs = STALE_LOCAL_MS } = {},
+  ) {
+    const lost = findLost(await this.#readCompared(dialogId), messages, Date.now() - staleLocalMs);
+    const db = await this.#openDb();
+    for (const { id } of lost) await db.runAsync("DELETE FROM messages WHERE id = ?", [id]);
+    return lost.length;
+  }
+
+  async #readCompared(dialogId: number) {
+    const db = await this.#openDb();
+    return db.getAllAsync<ComparedMessage>(
+      `SELECT ${COMPARED_COLUMNS} FROM messages WHERE dialog_id = ? ORDER BY id`,
+      [dialogId],
+    );
+  }
+
+  /** An answer that was stopped, or not read from its stream, stands here without its sources. */
+  async #addFacts(id: number, message: ServerMessage) {
+    const { traceId, sources } = factsOf(message);
+    const db = await this.#openDb();
+    await db.runAsync(
+      "UPDATE messages SET trace_id = COALESCE(trace_id, ?), sources = COALESCE(sources, ?) WHERE id = ?",
+      [traceId, sources && JSON.stringify(sources), id],
+    );
+  }
+}
+
+function factsOf({ trace_id, sources }: ServerMessage) {
+  return { traceId: trace_id || extractTraceId(sources), sources: normalizeSources(sources) };
+}
+
+function storedSources({ id, sources }: MessageRow) {
+  try {
+    const stored: unknown = JSON.parse(sources ?? "null");
+    return Array.isArray(stored) ? (stored as AnswerSource[]) : null;
+  } catch {
+    console.warn("[MessageRepository] sources JSON corrupt for msg", id);
+    return null;
+  }
+}
