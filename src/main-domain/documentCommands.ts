@@ -124,7 +124,7 @@ export async function docsUpdate({ id, fields }: { id: number; fields: DocumentF
   if (!current || current.sync_state === "pending_delete") throw new Error("Документ не найден");
   await documents.upsertFromServer(saved);
   if (saved.title !== document.title) await renameCopy(id);
-  if (isNewFile) emitChatEvent("docs-updated", {});
+  emitChatEvent("docs-updated", {});
   return documents.getById(id);
 }
 
@@ -159,6 +159,8 @@ export async function docsDelete({ id }: { id: number }) {
   const document = await documents.getById(id);
   if (!document) throw new Error("Документ не найден");
   await documents.softDelete(id);
+  // No window should go on showing it while the server is asked.
+  emitChatEvent("docs-updated", {});
   const { server_id: serverId, uuid } = document;
   if (!serverId) return { serverDeleted: false };
   try {

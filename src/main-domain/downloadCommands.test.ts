@@ -114,6 +114,20 @@ test("the text of a document comes from the best place that has it", async () =>
   expect(await dispatch("docs.textContent", unsent)).toEqual({ text: "", source: "not-available" });
 });
 
+test("without the server a document has the text that came with its row", async () => {
+  const file = { name: "a.docx", bytes: "", title: "Договор" };
+  const { dispatch, service, savrionClient, documentSync, inSales, serverId, localId } =
+    await startWithDocument(file);
+  const read = () => dispatch("docs.textContent", { id: localId });
+  await service.goAway();
+  await expect(read()).rejects.toThrow("Нет соединения с сервером");
+  await service.comeBack();
+  await inSales(() => savrionClient.updateDocument(serverId, { content: "Предмет договора" }));
+  await inSales(() => documentSync.pull());
+  await service.goAway();
+  expect(await read()).toEqual({ text: "Предмет договора", source: "local" });
+});
+
 test("a transcript leads back to its conference", async () => {
   const file = { name: "a.txt", bytes: "Запись", title: "Планёрка" };
   const { dispatch, conferences, inSales, serverId, localId } = await startWithDocument(file);

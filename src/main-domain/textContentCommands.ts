@@ -19,13 +19,21 @@ type TextContent = {
 export async function docsTextContent({ id }: DocumentId): Promise<TextContent> {
   const { row, serverId } = await findDocument(id);
   const isPlain = PLAIN_TEXT_DOC_FORMATS.includes(documentFormatOf(row));
-  if (isPlain && row?.content?.trim()) {
-    const newer = row.server_id && !isOfflineCooldown() && (await newerText(row.server_id, row.content));
-    return newer ? { text: newer, source: "version" } : { text: row.content, source: "local" };
+  const known = row?.content?.trim() ? { text: row.content, source: "local" as const } : null;
+  if (known && isOfflineCooldown()) return known;
+  if (known && isPlain) {
+    const newer = row?.server_id && (await newerText(row.server_id, known.text));
+    return newer ? { text: newer, source: "version" } : known;
   }
 
-  const extracted = serverId === null ? undefined : await extractedText(serverId);
-  if (extracted !== undefined) return { text: extracted, source: "server" };
+  try {
+    const extracted = serverId === null ? undefined : await extractedText(serverId);
+    if (extracted !== undefined) return { text: extracted, source: "server" };
+  } catch (error) {
+    // What came with the row may be shorter than the file, but can be read without the server.
+    if (known) return known;
+    throw error;
+  }
   if (!isPlain || serverId === null) return { text: "", source: "not-available" };
   const text = await downloadedText(serverId);
   if (!text.trim()) throw new Error("Файл не содержит текста");

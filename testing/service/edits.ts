@@ -10,8 +10,8 @@ export function addEditRound(document: Document, edits: Edit[], asker: User | nu
   const current = document.versions.at(-1);
   if (!current) throw new Error("A document without a file has nothing to edit");
   const round = document.versions.filter(({ edits }) => edits).length + 1;
-  const text = edits.reduce((text, { old, now }) => text.replace(old, () => now), current.bytes.toString());
-  addVersion(document, current, "before_edit", asker);
+  const text = edits.reduce((text, { old, now }) => text.replace(old, () => now), current.text ?? "");
+  addVersion(document, current, "before_edit", asker).text = current.text;
   const version = addVersion(
     document,
     { ...current, bytes: Buffer.from(text) },
@@ -24,7 +24,7 @@ export function addEditRound(document: Document, edits: Edit[], asker: User | nu
 /** Takes edits back, all in one new version. */
 export function undoEdits(document: Document, refs: EditRef[], user: User) {
   const current = document.versions.at(-1);
-  let text = current?.bytes.toString() ?? "";
+  let text = current?.text ?? "";
   const undone: EditRef[] = [];
   const skipped: (EditRef & { reason: string })[] = [];
   for (const ref of refs) {

@@ -6,8 +6,8 @@ import { parsePushPayload } from "../../domain/utils/parsePushPayload.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
-import { Notice } from "../kit/controls/Notice.tsx";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
+import { LoadState } from "../kit/LoadState.tsx";
 import { TabShown } from "../kit/TabShown.ts";
 import { Tip } from "../kit/Tip.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
@@ -61,16 +61,12 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
   const closeDialog = () => setDialog(null);
 
   const isShown = useContext(TabShown);
-  const [isDeleted, setIsDeleted] = useState(false);
-  const deletion = useSubmit(async () => {
-    await callDomain("docs.delete", { id });
-    setIsDeleted(true);
-  });
+  const isGone = actions.isDeleting && doc === null && isShown;
   const goBack = useEffectEvent(onBack);
   useEffect(() => {
     // The way back is that of the tab on view, which may be another one by now.
-    if (isDeleted && isShown) goBack();
-  }, [isDeleted, isShown]);
+    if (isGone) goBack();
+  }, [isGone]);
 
   const reportTitle = useReportTabTitle();
   const title = doc?.title || doc?.filename || null;
@@ -119,9 +115,8 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
     });
   }, [serverId]);
 
-  const failure = deletion.error ?? actions.error ?? error;
   return (
-    <div className="screen document-screen">
+    <div className="screen listing document-screen">
       <ScreenHeader
         title="Документ"
         backLabel="Документы"
@@ -138,47 +133,42 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
           addressId={serverId}
         />
       </ScreenHeader>
-      {failure && (
-        <div className="document-failure">
-          <Notice tone="danger">{failure}</Notice>
-        </div>
-      )}
-      {doc === undefined && !error && (
-        <div className="document-to-come">
-          <Loading />
-        </div>
-      )}
-      {doc === null && <EmptyState icon="file">Документ не найден</EmptyState>}
-      {doc && (
-        <DocumentCard
-          {...{ doc, tags, status, gavPending, graphError, trace, autoExpandText, onOpenConferenceRef }}
-          onOpenTag={onOpenTagDocuments}
-          commands={
-            <DocumentCommands
-              doc={doc}
-              isAdmin={isAdmin}
-              running={actions.running}
-              isDeleting={deletion.isBusy}
-              note={actions.note}
-              onDownload={actions.download}
-              onAsk={(name) => setDialog({ name, doc })}
-            />
-          }
-        >
-          {serverId !== null && (
-            <DocumentVersionsPanel
-              docId={id}
-              serverId={serverId}
-              filename={doc.filename}
-              canOpenText={["txt", "md"].includes(documentFormatOf(doc) ?? "")}
-              reloadKey={reloadKey}
-              onDocReload={reload}
-              onNote={actions.setNote}
-              onOpenDialogRef={onOpenDialogRef}
-            />
-          )}
-        </DocumentCard>
-      )}
+      <LoadState data={doc} error={error} reload={reload} loading={<DocumentToCome />}>
+        {(doc) =>
+          doc === null ? (
+            !actions.isDeleting && <EmptyState icon="file">Документ не найден</EmptyState>
+          ) : (
+            <DocumentCard
+              {...{ doc, tags, status, gavPending, graphError, trace, autoExpandText, onOpenConferenceRef }}
+              onOpenTag={onOpenTagDocuments}
+              commands={
+                <DocumentCommands
+                  doc={doc}
+                  isAdmin={isAdmin}
+                  running={actions.running}
+                  isDeleting={actions.isDeleting}
+                  note={actions.note}
+                  onDownload={actions.download}
+                  onAsk={(name) => setDialog({ name, doc })}
+                />
+              }
+            >
+              {doc.server_id !== null && (
+                <DocumentVersionsPanel
+                  docId={id}
+                  serverId={doc.server_id}
+                  filename={doc.filename}
+                  canOpenText={["txt", "md"].includes(documentFormatOf(doc) ?? "")}
+                  reloadKey={reloadKey}
+                  onDocReload={reload}
+                  onNote={actions.setNote}
+                  onOpenDialogRef={onOpenDialogRef}
+                />
+              )}
+            </DocumentCard>
+          )
+        }
+      </LoadState>
       {dialog && (
         <Dialog
           {...dialog}
@@ -186,9 +176,9 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
           onClose={closeDialog}
           onSaved={() => {
             closeDialog();
+            actions.setNote(null);
             reloadAll();
           }}
-          onDelete={deletion.submit}
         />
       )}
     </div>
@@ -201,10 +191,9 @@ type DialogProps = {
   actions: ReturnType<typeof useDocumentActions>;
   onClose: () => void;
   onSaved: () => void;
-  onDelete: () => void;
 };
 
-function Dialog({ name, doc, actions, onClose, onSaved, onDelete }: DialogProps) {
+function Dialog({ name, doc, actions, onClose, onSaved }: DialogProps) {
   if (name === "edit") return <DocumentEditModal doc={doc} onClose={onClose} onSaved={onSaved} />;
   if (name === "chunks") return <DocumentFragmentsModal documentId={doc.server_id} onClose={onClose} />;
   if (name === "share") {
@@ -227,11 +216,19 @@ function Dialog({ name, doc, actions, onClose, onSaved, onDelete }: DialogProps)
       onCancel={onClose}
       onConfirm={() => {
         onClose();
-        if (name === "delete") onDelete();
+        if (name === "delete") actions.remove();
         else if (name === "cancelProcessing") actions.cancelProcessing();
         else actions.process(name);
       }}
     />
+  );
+}
+
+function DocumentToCome() {
+  return (
+    <div className="document-to-come">
+      <Loading />
+    </div>
   );
 }
 

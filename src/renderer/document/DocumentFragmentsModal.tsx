@@ -36,7 +36,8 @@ export function DocumentFragmentsModal({ documentId, onClose }: Props) {
         empty={<p>Фрагменты не найдены</p>}
       >
         {(rows) => (
-          <ol className="fragments">
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: from here the keyboard scrolls them
+          <ol className="fragments" tabIndex={0}>
             {rows.map((fragment, index) => {
               const facts = factsOf(fragment, index);
               return (

@@ -78,11 +78,13 @@ export function VersionDiffModal({ fromVersion, toVersion, diff, error, onClose,
       }
       actions={marks && <UndoBar {...undo} />}
     >
-      <div className="diff">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: from here the keyboard scrolls the text */}
+      <div tabIndex={0}>
         {error !== null && <ErrorLine>{error}</ErrorLine>}
         {diff === null && error === null && <Loading rows={6} rowHeight={32} />}
         {diff?.unavailable_reason && <p>Текст этой версии недоступен для сравнения.</p>}
         {isComparable && diff.truncated && <p className="note">Текст сокращён — показана часть изменений.</p>}
+        {isComparable && diff.hunks.length === 0 && <p>Тексты этих версий совпадают.</p>}
         {isComparable &&
           diff.hunks.map((hunk, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the places of a comparison never move

@@ -12,18 +12,16 @@ type DocumentIds = { id: number; server_id: number | null };
 export function useDocumentActions(doc: DocumentIds | null | undefined, reload: () => Promise<void>) {
   const [running, setRunning] = useState<DocumentAction | null>(null);
   const [note, setNote] = useState<Note | null>(null);
-  const [error, setError] = useState<string | null>(null);
   const [isStopped, setIsStopped] = useState(false);
+  const [isDeleting, setIsDeleting] = useState(false);
 
   async function run(action: DocumentAction, begun: string | null, work: () => Promise<string>) {
     setRunning(action);
-    setError(null);
     setNote(begun === null ? null : { text: begun });
     try {
       setNote({ text: await work() });
     } catch (error) {
-      setError(errorMessage(error));
-      setNote(null);
+      setNote({ text: errorMessage(error), isError: true });
     }
     setRunning(null);
   }
@@ -62,5 +60,17 @@ export function useDocumentActions(doc: DocumentIds | null | undefined, reload: 
     });
   }
 
-  return { running, note, error, isStopped, setNote, download, process, cancelProcessing };
+  /** Does not wait for its turn: a download may take long. The document is gone from here before the server knows. */
+  async function remove() {
+    if (!doc) return;
+    setIsDeleting(true);
+    try {
+      await callDomain("docs.delete", { id: doc.id });
+    } catch (error) {
+      setNote({ text: errorMessage(error), isError: true });
+      setIsDeleting(false);
+    }
+  }
+
+  return { running, note, isStopped, isDeleting, setNote, download, process, cancelProcessing, remove };
 }

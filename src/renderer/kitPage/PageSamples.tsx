@@ -21,7 +21,7 @@ export function Pages() {
   const [isSideShown, setIsSideShown] = useState(true);
   return (
     <Sample title="Страницы">
-      <div className="kit-frame">
+      <div className="kit-frame" style={{ display: "flex", height: 300 }}>
         <CommandColumn
           commands={
             <>

@@ -1,0 +1,82 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Document } from "../service/documents.ts";
+import { addEditRound } from "../service/edits.ts";
+import { findAccessFaults } from "../startPages.ts";
+import { startSignedIn } from "../startSignedIn.ts";
+
+let running: Awaited<ReturnType<typeof startSignedIn>>;
+let page: Page;
+beforeAll(async () => {
+  running = await startSignedIn();
+  page = running.page;
+  await page.evaluate(() => window.desktop.domain("docs.list", { refresh: true }));
+});
+afterAll(() => running.stop());
+
+beforeEach(async () => {
+  running.service.switches.length = 0;
+  await page.reload();
+});
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+
+async function openDocument(name: string): Promise<Document> {
+  const document = running.group.documents.find(({ title }) => title.includes(name));
+  if (!document) throw new Error(`The sales group has no document ${name}`);
+  const findHere = (serverId: number) => window.desktop.domain("docs.findByServerId", { serverId });
+  await expect.poll(() => page.evaluate(findHere, document.id)).toBeTruthy();
+  await button("Что нового").click();
+  await page.getByRole("button", { name: new RegExp(`^Документ: .*${name}`) }).click();
+  await page.getByText("Загрузка оригинала").waitFor();
+  return document;
+}
+
+test("an edit of the assistant is found in the comparison and taken back", async () => {
+  const document = await openDocument("Договор поставки");
+  const edits = [
+    { old: "10 рабочих дней", now: "15 рабочих дней" },
+    { old: "14 календарных дней", now: "21 календарного дня" },
+  ];
+  addEditRound(document, edits, null);
+  await button("Обновить").click();
+  await page.getByText("Правки ИИ можно убрать в сравнении версий").waitFor();
+  expect(await findAccessFaults(page)).toEqual([]);
+
+  await button("Сравнить").nth(1).click();
+  await page.keyboard.press("Escape");
+  await button("Сравнить").nth(1).click();
+  await button("Сравнить").nth(0).click();
+  await page.getByRole("heading", { name: "Изменения v2 → v3" }).waitFor();
+  await button("Отметить правку 0 к отмене").click();
+  expect(await findAccessFaults(page)).toEqual([]);
+  await button("Убрать выбранные правки").click();
+
+  await page.getByRole("heading", { name: "Изменения v2 → v4" }).waitFor();
+  await page.getByText("Отменено правок: 1. Документ отправлен на обработку.").waitFor();
+  expect(document.content).toContain("10 рабочих дней");
+  expect(document.content).toContain("21 календарного дня");
+});
+
+test("a new title leaves what a colleague has written meanwhile, and waits for the server to be back", async () => {
+  const document = await openDocument("Прайс-лист");
+  await button("Изменить").click();
+  document.content = "Цены коллеги";
+  await page.getByLabel("Заголовок *").fill("Цены на 2027 год");
+  running.service.switches.push({ match: "PATCH", times: 1, fault: "drop-in-header" });
+  await button("Сохранить").click();
+  await page.getByText("Не удалось сохранить: нет связи с сервером").waitFor();
+  await button("Сохранить").click();
+  await page.getByText("Цены на 2027 год.txt").waitFor();
+  expect(document).toMatchObject({ title: "Цены на 2027 год", content: "Цены коллеги" });
+});
+
+test("a deleted document leaves the screen before a slow server knows of it", async () => {
+  const document = await openDocument("Памятка");
+  running.service.switches.push({ match: "DELETE", delayMs: 3000 });
+  await button("Удалить документ").click();
+  await button("Удалить").click();
+  await page.getByText("История версий").waitFor({ state: "detached" });
+  expect(running.group.documents).toContain(document);
+  await expect.poll(() => running.group.documents, { timeout: 10_000 }).not.toContain(document);
+});
