@@ -15,7 +15,6 @@ export const ConferenceJoinModal = modalToCome("Войти по ссылке");
 export const UpdatesHubModal = modalToCome("Обновления приложения");
 
 export const PushSettingsSection = nothingYet;
-export const VoiceSettingsSection = nothingYet;
 export const UpdateSettingsSection = nothingYet;
 export const UpdateBanner = nothingYet;
 export const UpdateChip = nothingYet;

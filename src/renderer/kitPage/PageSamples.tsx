@@ -7,12 +7,12 @@ import { Button } from "../kit/controls/Button.tsx";
 import { Checkbox } from "../kit/controls/Checkbox.tsx";
 import { DoneLine } from "../kit/controls/DoneLine.tsx";
 import { Select, Setting } from "../kit/controls/Field.tsx";
-import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { Token } from "../kit/controls/Token.tsx";
-import { VoiceChip } from "../kit/controls/VoiceChip.tsx";
 import { AddSheets, PageSheets } from "../kit/PageSheets.tsx";
 import { SplitPane } from "../kit/SplitPane.tsx";
+import { Dictation } from "../voice/Dictation.tsx";
+import { ReadAloud } from "../voice/ReadAloud.tsx";
 import { Sample } from "./Sample.tsx";
 
 const nothing = () => {};
@@ -116,6 +116,8 @@ const MODES = [
   { value: "manual", label: "Вручную" },
 ] as const;
 
+const ANSWER = "Приёмка по договору № 118 занимает три дня, по договору № 121 — пять.";
+
 export function Composers() {
   const [text, setText] = useState("");
   const [mode, setMode] = useState<"auto" | "manual">("manual");
@@ -126,12 +128,7 @@ export function Composers() {
         onText={setText}
         placeholder="Вопрос…"
         onSend={() => setText("")}
-        tools={
-          <>
-            <VoiceChip seconds={12} />
-            <IconButton icon="mic" size={17} label="Голосовой ввод" />
-          </>
-        }
+        tools={<Dictation text={text} onText={setText} />}
         above={
           <>
             <ComposerLine>
@@ -161,6 +158,9 @@ export function Composers() {
           </>
         }
       />
+      <p>
+        {text || ANSWER} <ReadAloud text={text || ANSWER} />
+      </p>
       <Composer
         text="Сравни приёмку в двух договорах"
         onText={nothing}

@@ -7,7 +7,8 @@ import "../styles/base.css";
 
 installWholeTextTips();
 // A test brings its own.
-if (!("desktop" in window)) installFakeDesktop({ listGroups: { data: [] } });
+if (!("desktop" in window))
+  installFakeDesktop({ listGroups: { data: [] }, "voice.ttsSpeak": { data: { reqId: 1 } } });
 // The kit takes the bridge when it is loaded, so it may come only now.
 const { KitPage } = await import("./KitPage.tsx");
 

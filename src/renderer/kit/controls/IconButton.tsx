@@ -8,13 +8,22 @@ type Props = Omit<ComponentProps<"button">, "className" | "children"> & {
   /** The accessible name; also the hover title unless `title` gives another. */
   label: string;
   size?: number;
+  filled?: boolean;
   /** The icon turns while this is set. */
   spinning?: boolean;
   /** Its work is running: the button shows it and takes no further press. */
   busy?: boolean;
 };
 
-export function IconButton({ icon, label, size = 15, spinning = false, busy = false, ...rest }: Props) {
+export function IconButton({
+  icon,
+  label,
+  size = 15,
+  filled,
+  spinning = false,
+  busy = false,
+  ...rest
+}: Props) {
   return (
     <button
       type="button"
@@ -27,6 +36,7 @@ export function IconButton({ icon, label, size = 15, spinning = false, busy = fa
       <Icon
         name={busy ? "loaderCircle" : icon}
         size={size}
+        filled={filled}
         className={spinning || busy ? "spin" : undefined}
       />
     </button>

@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import "./Choice.css";
 
 type Props = {
@@ -8,9 +9,11 @@ type Props = {
   selected: boolean;
   disabled?: boolean;
   onSelect: () => void;
+  /** What can be done with the choice without making it. */
+  children?: ReactNode;
 };
 
-export function RadioCard({ name, label, hint, selected, disabled, onSelect }: Props) {
+export function RadioCard({ name, label, hint, selected, disabled, onSelect, children }: Props) {
   return (
     <label className="radio-card">
       <input type="radio" name={name} checked={selected} disabled={disabled} onChange={onSelect} />
@@ -18,6 +21,7 @@ export function RadioCard({ name, label, hint, selected, disabled, onSelect }: P
         {label}
         {hint && <span className="note">{hint}</span>}
       </span>
+      {children}
     </label>
   );
 }

@@ -1,0 +1,122 @@
+import { execFileSync } from "node:child_process";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, inject, onTestFinished, test } from "vitest";
+import { prepareProfile } from "../../scripts/demo.ts";
+import { startApp } from "../driver/startApp.ts";
+import { editDistance } from "../editDistance.ts";
+import { officeGroup } from "../service/officeGroup.ts";
+import { startService } from "../service/startService.ts";
+import { temporaryFolder } from "../temporaryFolder.ts";
+
+/** Somebody who says that a second after the microphone was opened. */
+function recordSpeaker(folder: string) {
+  const wav = readFileSync(join(import.meta.dirname, "../fixtures/speech/conference.wav"));
+  const pause = Buffer.alloc(32_000);
+  wav.writeUInt32LE(wav.length - 8 + pause.length, 4);
+  wav.writeUInt32LE(wav.length - 44 + pause.length, 40);
+  const path = join(folder, "speaker.wav");
+  writeFileSync(path, Buffer.concat([wav.subarray(0, 44), pause, wav.subarray(44)]));
+  return path;
+}
+
+/** The demo with a recording in place of the microphone. */
+async function startDemo(env: NodeJS.ProcessEnv = {}) {
+  const service = await startService();
+  onTestFinished(() => service.stop());
+  service.groups.set("verbokray", officeGroup());
+  const homeFolder = temporaryFolder();
+  prepareProfile(join(homeFolder, ".config"), service.origin);
+  const switches = [
+    "--remote-debugging-port=0",
+    "--use-fake-ui-for-media-stream",
+    "--use-fake-device-for-media-stream",
+    `--use-file-for-fake-audio-capture=${recordSpeaker(homeFolder)}%noloop`,
+  ];
+  const app = await startApp({
+    homeFolder,
+    env: { NODE_EXTRA_CA_CERTS: service.caFile, KORVAN_BROWSER_SWITCHES: switches.join(" "), ...env },
+  });
+  onTestFinished(() => app.stop());
+  return { service, app, page: app.mainPage };
+}
+
+test("a cut download of a voice goes on with the next press, and its sample can be heard", async () => {
+  const { service, page } = await startDemo();
+  await page.getByRole("button", { name: "Не сейчас" }).click();
+  await page.getByRole("button", { name: "Настройки" }).click();
+  const section = page.getByRole("region", { name: "Голосовая озвучка" });
+  const download = section.getByRole("button", { name: "Скачать" }).first();
+  service.switches.push({ match: "kokoro-ru.onnx", fault: "drop-in-body", times: 1 });
+  await download.click();
+  await section.getByText("Ошибка скачивания: Нет соединения с сервером").waitFor();
+  await download.click();
+  await section.getByRole("radio", { name: "Мария" }).check();
+  await section.getByText("Голос выбран").waitFor();
+  const ranges = service.log.filter(({ path }) => path.endsWith("kokoro-ru.onnx"));
+  expect(ranges.map(({ headers }) => headers.range)).toEqual([
+    undefined,
+    expect.stringMatching(/^bytes=\d+-$/),
+  ]);
+
+  const sample = section.getByRole("button", { name: "Прослушать Марина" });
+  await sample.click();
+  await expect.poll(() => sample.getAttribute("aria-busy")).toBe("true");
+  await expect.poll(() => sample.getAttribute("aria-busy")).toBe(null);
+  expect(await section.getByRole("radio", { name: "Мария" }).isChecked()).toBe(true);
+});
+
+/** The kit has what the chat will have, here with the application behind it. */
+async function openKit() {
+  const { app, page } = await startDemo({ KORVAN_DEV_SERVER: inject("pagesAddress") });
+  await page.goto(new URL("/kit.html", inject("pagesAddress")).href);
+  const kit = page.getByRole("region", { name: "Вопрос" });
+  return {
+    page,
+    kit,
+    field: kit.getByRole("textbox", { name: "Вопрос…" }),
+    killVoiceProcess() {
+      const found = ["-g", String(app.process.pid), "-f", "sherpaWorker"];
+      process.kill(Number(execFileSync("pgrep", found, { encoding: "utf8" })), "SIGKILL");
+    },
+  };
+}
+
+test("what was dictated outlives the voice process, and the next press works", async () => {
+  const { kit, field, killVoiceProcess } = await openKit();
+  const microphone = kit.getByRole("button", { name: "Голосовой ввод" });
+  // Where the microphone shares the computer with other tests, a word is misheard now and then.
+  const distanceTo = async (text: string) => editDistance(await field.inputValue(), text);
+  await field.fill("Пожалуйста,");
+  const first = "Пожалуйста, создай конференцию на завтра";
+  await microphone.click();
+  await expect.poll(() => distanceTo(first)).toBeLessThan(8);
+  killVoiceProcess();
+  await expect.poll(() => microphone.getAttribute("title")).toBe("Голосовой ввод");
+  expect(await distanceTo(first)).toBeLessThan(8);
+
+  await microphone.click();
+  await expect.poll(() => distanceTo(`${first} создай конференцию на завтра`)).toBeLessThan(15);
+  await microphone.click();
+  await expect.poll(() => microphone.getAttribute("title")).toBe("Голосовой ввод");
+});
+
+test("a text is read after its voice was fetched, and again after the voice process was killed", async () => {
+  const { page, kit, field, killVoiceProcess } = await openKit();
+  const read = kit.getByRole("button", { name: "Озвучить" });
+  const stop = kit.getByRole("button", { name: "Остановить озвучку" });
+  await field.fill("Откройте список документов! ".repeat(1000));
+  await read.click();
+  const voices = page.getByRole("dialog", { name: "Голосовая озвучка" });
+  await voices.getByRole("button", { name: "Скачать" }).last().click();
+  await voices.getByRole("button", { name: "Удалить" }).waitFor();
+  await voices.getByRole("button", { name: "Закрыть" }).last().click();
+
+  await read.click();
+  await stop.waitFor();
+  killVoiceProcess();
+  await kit.getByText("Озвучка не удалась: Голосовой движок остановлен").waitFor();
+  await read.click();
+  await stop.click();
+  await read.waitFor();
+});
