@@ -4,6 +4,7 @@ import { expect, test, vi } from "vitest";
 import { requireWindowGroup, withWindowGroup } from "../src/domain/services/groups/WindowGroupContext.ts";
 import { createSyncServices } from "../src/domain/services/sync/createSyncServices.ts";
 import { SyncEngine } from "../src/domain/services/sync/SyncEngine.ts";
+import type { SQLiteDatabase } from "../src/platform/SQLite.ts";
 import { connectClient } from "./connectClient.ts";
 import { openTestGroupDb } from "./openTestGroupDb.ts";
 import { addArticle } from "./service/articles.ts";
@@ -61,6 +62,8 @@ const ACTS = {
   answerSlowly: 2,
   endSessions: 1,
   loseServer: 1,
+  refuse: 1,
+  restart: 1,
 };
 
 const steps = fc.array(
@@ -167,7 +170,8 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
       },
       addTag: () => changeTag("addTag"),
       removeTag: () => changeTag("removeTag"),
-      sync: () => void running.push(computer.engine.runAll()),
+      // A process that ends in the middle takes its sync with it.
+      sync: () => void running.push(computer.engine.runAll().catch(() => {})),
       finishSyncs: () => Promise.all(running),
       switchGroup() {
         computer.group = group === "sales" ? "logistika" : "sales";
@@ -180,6 +184,11 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
         await (isAway ? service.comeBack() : service.goAway());
         isAway = !isAway;
       },
+      refuse() {
+        const method = ["POST", "PATCH", "PUT"][nth];
+        service.switches.push({ match: `${method} /g/${group}/api/`, times: 1, status: 422 });
+      },
+      restart: () => computer.restart(),
     };
     await acts[act]();
   }
@@ -244,31 +253,61 @@ async function startComputer({ savrionClient, groupCredentials, savrionCredentia
     ["sales", await openTestGroupDb()],
     ["logistika", await openTestGroupDb()],
   ]);
-  const openDb = async () => {
-    const db = databases.get(requireWindowGroup());
-    if (!db) throw new Error("No such group");
-    return db;
+
+  function startProcess() {
+    let isRunning = true;
+    const openDb = async () => {
+      const db = databases.get(requireWindowGroup());
+      if (!db) throw new Error("No such group");
+      return untilItEnds(db, () => isRunning);
+    };
+    const { tagSync, articleSync, documentSync, conferenceSync, ...services } = createSyncServices({
+      openDb,
+      client: savrionClient,
+    });
+    const engine = new SyncEngine({
+      tagSync,
+      otherSyncs: { articles: articleSync, conferences: conferenceSync, documents: documentSync },
+      syncLog: services.syncLog,
+      groupCredentials,
+      savrionCredentials,
+    });
+    const syncs = {
+      tags: tagSync,
+      articles: articleSync,
+      documents: documentSync,
+      conferences: conferenceSync,
+    };
+    const kill = () => {
+      isRunning = false;
+    };
+    return { ...services, syncs, engine, kill };
+  }
+
+  const computer = {
+    ...startProcess(),
+    /** The group that its window shows. */
+    group: "sales",
+    restart() {
+      computer.kill();
+      Object.assign(computer, startProcess());
+    },
   };
-  const { tagSync, articleSync, documentSync, conferenceSync, ...services } = createSyncServices({
-    openDb,
-    client: savrionClient,
+  return computer;
+}
+
+/** The database as a process sees it: what is left of the process after its end changes nothing any more. */
+function untilItEnds(db: SQLiteDatabase, isRunning: () => boolean) {
+  return new Proxy(db, {
+    get(_, name) {
+      const method = Reflect.get(db, name);
+      if (typeof method !== "function") return method;
+      return (...values: unknown[]) => {
+        if (!isRunning()) throw new Error("The process has ended");
+        return method.apply(db, values);
+      };
+    },
   });
-  const engine = new SyncEngine({
-    tagSync,
-    otherSyncs: { articles: articleSync, conferences: conferenceSync, documents: documentSync },
-    syncLog: services.syncLog,
-    groupCredentials,
-    savrionCredentials,
-  });
-  const syncs = {
-    tags: tagSync,
-    articles: articleSync,
-    documents: documentSync,
-    conferences: conferenceSync,
-  };
-  /** The group that its window shows. */
-  const group = "sales";
-  return { ...services, syncs, engine, group };
 }
 
 async function syncGroups({ engine }: Computer, { groups }: Service) {
