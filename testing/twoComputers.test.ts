@@ -164,7 +164,8 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
         }
       },
       async delete() {
-        if (!row) return;
+        // One row stays: an empty list might as well come from an ended session, and deletes nothing.
+        if (!row || row.name === `${kind} a of ${group}`) return;
         await computer[kind].softDelete(row.id);
         await noteChange(row.id, row.name, null);
       },

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { createServer } from "node:https";
@@ -48,10 +49,8 @@ export async function startService() {
   });
 
   async function listen(port: number) {
-    await new Promise<void>((resolve, reject) => {
-      server.once("error", reject);
-      server.listen(port, "127.0.0.1", resolve);
-    });
+    server.listen(port, "127.0.0.1");
+    await once(server, "listening");
     return (server.address() as AddressInfo).port;
   }
 
