@@ -158,7 +158,13 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
         if (!row) return;
         // Saved again and again while somebody writes.
         for (const letter of ["a", "b", "c"]) {
-          await computer[kind].update(row.id, { description: text + letter });
+          try {
+            await computer[kind].update(row.id, { description: text + letter });
+          } catch (error) {
+            if (await computer[kind].getById(row.id)) throw error;
+            // Somebody else has deleted it, and now that is known here.
+            return;
+          }
           await noteChange(row.id, row.name, text + letter);
           await pause(waitMs / 3);
         }
