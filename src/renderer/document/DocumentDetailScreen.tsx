@@ -1,4 +1,4 @@
-import { useContext, useEffect, useEffectEvent, useState } from "react";
+import { type ReactNode, useContext, useEffect, useEffectEvent, useState } from "react";
 import type { DocumentRow } from "../../domain/repositories/DocumentRepository.ts";
 import { documentFormatOf } from "../../domain/utils/documentFormat.ts";
 import { documentStatusFromRow } from "../../domain/utils/documentStage.ts";
@@ -14,6 +14,9 @@ import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain, onPushEvent } from "../lib/desktopBridge.ts";
 import { ScreenHeader } from "../nav/ScreenHeader.tsx";
 import { SectionNavBar, type SectionWays } from "../nav/SectionNavBar.tsx";
+import { DocumentPagesBlock } from "../pages/DocumentPagesBlock.tsx";
+import { ScanSourceSection } from "../pages/ScanSourceSection.tsx";
+import { usePageEditing } from "../pages/usePageEditing.tsx";
 import { useReportOpenEntity, useReportTabTitle } from "../tabs/TabReport.tsx";
 import { DocumentCard } from "./DocumentCard.tsx";
 import { DocumentCommands, type DocumentDialog } from "./DocumentCommands.tsx";
@@ -87,6 +90,10 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
     setReloadKey((key) => key + 1);
   }
 
+  const pages = usePageEditing({ id, onNote: actions.setNote, onReplaced: reloadAll });
+  // Other formats have no pages that could be changed.
+  const hasPages = serverId !== null && documentFormatOf(doc) === "pdf";
+
   const rowStatus = documentStatusFromRow(doc);
   const status = rowStatus === "processing" && actions.isStopped ? "stopped" : rowStatus;
   const isInWork = status === "processing" || gavPending;
@@ -150,29 +157,44 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
                   note={actions.note}
                   onDownload={actions.download}
                   onAsk={(name) => setDialog({ name, doc })}
+                  onAddPages={hasPages ? pages.addPages : undefined}
                 />
               }
             >
               {doc.server_id !== null && (
-                <DocumentVersionsPanel
-                  docId={id}
-                  serverId={doc.server_id}
-                  filename={doc.filename}
-                  canOpenText={["txt", "md"].includes(documentFormatOf(doc) ?? "")}
-                  reloadKey={reloadKey}
-                  onDocReload={reload}
-                  onNote={actions.setNote}
-                  onOpenDialogRef={onOpenDialogRef}
-                />
+                <>
+                  <DocumentVersionsPanel
+                    docId={id}
+                    serverId={doc.server_id}
+                    filename={doc.filename}
+                    canOpenText={["txt", "md"].includes(documentFormatOf(doc) ?? "")}
+                    reloadKey={reloadKey}
+                    onDocReload={reload}
+                    onNote={actions.setNote}
+                    onOpenDialogRef={onOpenDialogRef}
+                  />
+                  <ScanSourceSection docId={id} reloadKey={reloadKey} />
+                </>
               )}
             </DocumentCard>
           )
         }
       </LoadState>
+      {pages.wizard}
       {dialog && (
         <Dialog
           {...dialog}
           actions={actions}
+          pagesNode={
+            hasPages && (
+              <DocumentPagesBlock
+                busy={pages.isPreparing}
+                note={actions.note}
+                onAddPages={pages.addPages}
+                onEditPages={pages.editPages}
+              />
+            )
+          }
           onClose={closeDialog}
           onSaved={() => {
             closeDialog();
@@ -191,10 +213,11 @@ type DialogProps = {
   actions: ReturnType<typeof useDocumentActions>;
   onClose: () => void;
   onSaved: () => void;
+  pagesNode: ReactNode;
 };
 
-function Dialog({ name, doc, actions, onClose, onSaved }: DialogProps) {
-  if (name === "edit") return <DocumentEditModal doc={doc} onClose={onClose} onSaved={onSaved} />;
+function Dialog({ name, doc, actions, pagesNode, onClose, onSaved }: DialogProps) {
+  if (name === "edit") return <DocumentEditModal {...{ doc, onClose, onSaved, pagesNode }} />;
   if (name === "chunks") return <DocumentFragmentsModal documentId={doc.server_id} onClose={onClose} />;
   if (name === "share") {
     return (

@@ -10,6 +10,8 @@ export type PagePictures = ReturnType<typeof createPagePictures>;
 /** The width of the pictures that photos come with. */
 export const THUMB_WIDTH = 200;
 
+/** A page that takes longer has upset the reader, and others wait behind it. */
+const DRAW_LIMIT_MS = 30_000;
 const MAX_OPEN_BYTES = 100 * 1024 ** 2;
 const MAX_PICTURE_BYTES = 64 * 1024 ** 2;
 
@@ -49,8 +51,9 @@ export function createPagePictures() {
       return inTurn(async () => {
         const known = pictures.get(key);
         if (known) return known;
+        const limit = new Promise<null>((resolve) => setTimeout(resolve, DRAW_LIMIT_MS, null));
         // A page without a picture can still be put into the document.
-        const picture = await draw(page, width).catch(() => null);
+        const picture = await Promise.race([draw(page, width).catch(() => null), limit]);
         if (picture) pictures.set(key, picture);
         return picture;
       });

@@ -5,12 +5,13 @@ import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
 import { type PageEditPlan, PageEditWizard } from "./PageEditWizard.tsx";
 import { layOut } from "./pageList.ts";
 
+export type PageNote = { text: string; isError?: boolean };
+
 type Props = {
   /** The local id of a PDF that is on the server. */
   id: number;
-  /** Hears what came of it; null takes the last word back. */
-  onNote: (note: string | null) => void;
-  onError: (error: string | null) => void;
+  /** Hears what is being done and what came of it; null takes the last word back. */
+  onNote: (note: PageNote | null) => void;
   /** The document has another file now. */
   onReplaced: () => void;
 };
@@ -18,21 +19,21 @@ type Props = {
 type Preview = { existingCount: number; pages: MergePageItem[]; docTitle: string };
 
 /** Changes a document page by page. `wizard` has to stand somewhere on the screen. */
-export function usePageEditing({ id, onNote, onError, onReplaced }: Props) {
+export function usePageEditing({ id, onNote, onReplaced }: Props) {
   const [plan, setPlan] = useState<PageEditPlan | null>(null);
   const [isPreparing, setIsPreparing] = useState(false);
 
   async function prepare(mode: PageEditPlan["mode"], preview: Promise<Preview>, nothingFound: string) {
     setIsPreparing(true);
-    onError(null);
+    onNote({ text: "Готовим страницы…" });
     try {
       const { existingCount, pages, docTitle: title } = await preview;
       // Only a new page is called by its file.
       const list = layOut(mode === "edit" ? pages.map((page) => ({ ...page, name: "" })) : pages);
       if (list.pages.length > 0) setPlan({ mode, existingCount, title, ...list });
-      else onNote(nothingFound);
+      onNote(list.pages.length > 0 ? null : { text: nothingFound });
     } catch (error) {
-      onError(errorMessage(error));
+      onNote({ text: errorMessage(error), isError: true });
     }
     setIsPreparing(false);
   }
@@ -60,9 +61,9 @@ export function usePageEditing({ id, onNote, onError, onReplaced }: Props) {
         id={id}
         plan={plan}
         onClose={() => setPlan(null)}
-        onReplaced={(note) => {
+        onReplaced={(text) => {
           setPlan(null);
-          onNote(note);
+          onNote({ text });
           onReplaced();
         }}
       />

@@ -48,17 +48,18 @@ export function FirstPagesTextModal({ pages, initialTitle, onPick, onClose }: Pr
         </>
       }
     >
-      <Field
-        label="Название документа"
-        hint="Выделите текст мышью и нажмите «В название» — он попадёт в поле выше. «Переименовать» применит название и закроет окно."
-      >
-        <TextArea
-          className="input first-pages-title"
-          placeholder="Название документа"
-          value={title}
-          onChange={({ target }) => setTitle(target.value)}
-        />
-      </Field>
+      <div className="first-pages-title">
+        <Field
+          label="Название документа"
+          hint="Выделите текст мышью и нажмите «В название» — он попадёт в поле выше. «Переименовать» применит название и закроет окно."
+        >
+          <TextArea
+            placeholder="Название документа"
+            value={title}
+            onChange={({ target }) => setTitle(target.value)}
+          />
+        </Field>
+      </div>
       {written.map((lines, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the pages stay as they are
         <section key={index} className="first-page">

@@ -2,6 +2,7 @@ import { useId, useState } from "react";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { DocumentMergeModal } from "../pages/DocumentMergeModal.tsx";
+import { FIRST_PAGES } from "./createScanReader.ts";
 import type { UploadFlow } from "./createUploadFlow.ts";
 import { FirstPagesTextModal } from "./FirstPagesTextModal.tsx";
 import { TitleInput } from "./TitleInput.tsx";
@@ -12,7 +13,9 @@ export function MergeDialog({ flow, state }: { flow: UploadFlow; state: UploadSt
   const { pages, leftOut, title, error, isSending, isAdding, isEdited } = state;
   const [dialog, setDialog] = useState<"texts" | "closing" | null>(null);
   const titleId = useId();
-  const texts = pages.flatMap(({ textHead }) => (textHead?.length ? [textHead] : []));
+  const texts = pages.flatMap(({ pageNumber, textHead }) =>
+    pageNumber <= FIRST_PAGES && textHead?.length ? [textHead] : [],
+  );
 
   return (
     <>

@@ -5,8 +5,8 @@ import type { UploadState } from "./uploadState.ts";
 
 /** Offers to go on with a merge that was begun. */
 export function MergeDraftBanner({ flow, state }: { flow: UploadFlow; state: UploadState }) {
-  const { draft, step } = state;
-  if (!draft || step !== "none") return null;
+  const { draft, step, isSending } = state;
+  if (!draft || step !== "none" || isSending) return null;
   return (
     <Notice
       icon="layers"

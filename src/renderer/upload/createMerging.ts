@@ -106,8 +106,8 @@ export function createMerging({ store, draft, read, reset, succeed }: Needs) {
     },
 
     async resume() {
-      const { draft: begun, step } = store.get();
-      if (!begun || step !== "none") return;
+      const { draft: begun, step, isSending } = store.get();
+      if (!begun || step !== "none" || isSending) return;
       const paths = [...new Set(begun.items.map(({ path }) => path))];
       set({ draft: null });
       const found = await read(paths);

@@ -6,7 +6,8 @@ import { mergeTitleFromPages } from "../pages/mergeTitleFromPages.ts";
 import type { DeskPage } from "../pages/pageList.ts";
 import type { UploadState } from "./uploadState.ts";
 
-const FIRST_PAGES = 2;
+/** Of each file; what it is about stands there. */
+export const FIRST_PAGES = 2;
 const PICTURE_WIDTH = 1080;
 
 /** Recognises the first pages of scanned PDFs, one after another, while somebody waits for the titles they give. */

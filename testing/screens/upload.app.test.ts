@@ -1,0 +1,78 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { chooseFiles } from "../chooseFiles.ts";
+import { findAccessFaults } from "../startPages.ts";
+import { startSignedIn } from "../startSignedIn.ts";
+import { temporaryFolder } from "../temporaryFolder.ts";
+
+const office = (name: string) => join(import.meta.dirname, "../service/office/documents", name);
+const SCAN = office("Накладная № 1187, скан.pdf");
+const PHOTO = office("Акт о недостатках, фото.jpg");
+const CONTRACT = office("Договор № 14-М с библиотекой.pdf");
+
+let running: Awaited<ReturnType<typeof startSignedIn>>;
+let page: Page;
+beforeAll(async () => {
+  running = await startSignedIn();
+  page = running.page;
+});
+afterAll(() => running.stop());
+
+beforeEach(openDocuments);
+
+async function openDocuments() {
+  await page.reload();
+  await button("Документы").click();
+}
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const choose = (files: string[], opener: string) => chooseFiles(page, files, () => button(opener).click());
+const titles = () => running.group.documents.map(({ title }) => title);
+
+test("a scan is called what stands on it, another file what the user writes, and both arrive", async () => {
+  const note = join(temporaryFolder(), "Заметка.txt");
+  writeFileSync(note, "Позвонить на склад");
+  await choose([SCAN, note], "Загрузить файлы");
+  await button(/^Распознать и озаглавить/).click();
+  await page.getByLabel("Заметка.txt").fill("Склад, звонок");
+  expect(await findAccessFaults(page)).toEqual([]);
+  const scanTitle = () => page.getByLabel(/скан\.pdf/).inputValue();
+  await expect.poll(scanTitle, { timeout: 60_000 }).toMatch(/^товарная накладная/i);
+  await page.keyboard.press("Enter");
+  await page.getByText("Загружено: 2 документов.").waitFor();
+  expect(titles()).toEqual(expect.arrayContaining(["Склад, звонок", expect.stringMatching(/^товарная/i)]));
+}, 120_000);
+
+test("pages of several files are put in order, kept as a draft, and sent as one document", async () => {
+  const sheets = () => page.locator(".page-sheet-caption").allInnerTexts();
+  await choose([CONTRACT, PHOTO], "Загрузить файлы");
+  await button("→ Объединить все файлы в один документ").click();
+  await expect.poll(() => page.locator(".page-sheet img").count()).toBe(2);
+  await button("Позже").first().press("Enter");
+  await button("Повернуть").first().click();
+  await page.getByLabel("Название документа").fill("Мебель для библиотеки");
+
+  await button("Страница 2").click();
+  await page.getByText("Стр. 2 из 2").waitFor();
+  await page.keyboard.press("ArrowRight");
+  await page.getByAltText("Страница 1").waitFor();
+  await page.keyboard.press("Escape");
+  await expect.poll(() => button("Страница 1").evaluate((sheet) => sheet.matches(":focus"))).toBe(true);
+
+  await button("Отмена").click();
+  await page
+    .getByRole("dialog", { name: "Закрыть объединение?" })
+    .getByText("Закрыть", { exact: true })
+    .click();
+  await page.getByText("Незаконченное объединение: 2 стр., «Мебель для библиотеки».").waitFor();
+  await openDocuments();
+  await button("Продолжить").click();
+  await page.getByText("90°").waitFor();
+  expect(await sheets()).toEqual([expect.stringContaining("фото.jpg"), expect.stringContaining("14-М")]);
+  await button("Загрузить (2 стр.)").click();
+  await page.getByText(/^Загружен документ «Мебель для библиотеки · /).waitFor();
+  expect(titles()).toContainEqual(expect.stringMatching(/^Мебель для библиотеки · /));
+  expect(await page.getByText("Незаконченное объединение").count()).toBe(0);
+}, 120_000);
