@@ -2,7 +2,6 @@ import type { DialogViewer, FoundUser } from "../domain/services/client/dialogs.
 import type {
   AnalyzedDocument,
   AnswerWithSources,
-  ChatSendRequest,
   DialogAccess,
   DialogRow,
   MessageRow,
@@ -10,18 +9,18 @@ import type {
 } from "../domain/utils/chat.ts";
 import type { ListPart, PartOfList } from "../domain/utils/listPart.ts";
 import { comesLater } from "./comesLater.ts";
-import { savrionClient } from "./services.ts";
+import { chatFlow, savrionClient } from "./services.ts";
 
 type Dialog = { dialogId: number };
 type Nothing = Record<never, never>;
 
 export const CHAT_COMMANDS = {
-  "chat.send": comesLater<ChatSendRequest, void>(),
-  "chat.stop": comesLater<Nothing, void>(),
-  "chat.resumePaused": comesLater<Nothing, void>(),
-  "chat.cancelPaused": comesLater<Nothing, void>(),
-  "chat.resumeActiveJob": comesLater<Dialog & { dialogServerId: number }, boolean>(),
-  "chat.isBusy": comesLater<Nothing, boolean>(),
+  "chat.send": chatFlow.send,
+  "chat.stop": chatFlow.stop,
+  "chat.resumePaused": chatFlow.resumePaused,
+  "chat.cancelPaused": chatFlow.cancelPaused,
+  "chat.resumeActiveJob": chatFlow.resumeActiveJob,
+  "chat.isBusy": chatFlow.isBusy,
   "chat.getDialogs": comesLater<
     { search?: string; refresh?: boolean; userAction?: boolean; part?: ListPart },
     DialogRow[] | PartOfList<DialogRow>

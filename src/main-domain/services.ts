@@ -5,6 +5,7 @@ import { CredentialsMirrorRepository } from "../domain/repositories/CredentialsM
 import { CredentialsCrypto } from "../domain/repositories/credentialsCrypto.ts";
 import { DocumentDownloadRepository } from "../domain/repositories/DocumentDownloadRepository.ts";
 import { createBackupServices } from "../domain/services/backup/createBackupServices.ts";
+import { createChatServices } from "../domain/services/chat/createChatServices.ts";
 import { ContactBook } from "../domain/services/database/ContactBook.ts";
 import { DatabaseService } from "../domain/services/database/DatabaseService.ts";
 import { SharedDatabase } from "../domain/services/database/SharedDatabase.ts";
@@ -130,6 +131,14 @@ export const syncEngine = new SyncEngine({
     }
     if (ran.includes("documents")) emitChatEvent("docs-updated", {});
   },
+});
+
+export const { activeJobs, orphanWatcher, chatFlow } = createChatServices({
+  client: savrionClient,
+  secureStore,
+  dialogs,
+  messages,
+  emit: emitChatEvent,
 });
 
 export const documentDownloads = new DocumentDownloadRepository(() => database.groupDb());

@@ -1,11 +1,5 @@
-import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
-import {
-  type ChatEvents,
-  type Emit,
-  type EventSink,
-  emitInto,
-  type VoiceEvents,
-} from "../domain/utils/bridgeEvents.ts";
+import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { type ChatEvents, type EventSink, emitInto, type VoiceEvents } from "../domain/utils/bridgeEvents.ts";
 
 // The domain layer sends nothing to a window and touches no desktop service itself: whatever leaves it goes
 // through these places, which the main process fills right after loading the layer. Until then they do nothing,
@@ -110,12 +104,6 @@ export function setFullScreenSwitch(fullScreenSwitch: FullScreenSwitch) {
  * context it is emitted, or to all when there is none.
  */
 export const emitChatEvent = emitInto<ChatEvents>((event) => installed.chatEventSink(event));
-
-/** Passes an event of the chat flow on, marked with the group of its answer. */
-export const emitStreamEvent: Emit<ChatEvents> = (kind, payload) => {
-  const groupId = currentWindowGroup();
-  emitChatEvent(kind, groupId ? { ...payload, groupId } : payload);
-};
 
 /** Tells the main window how the voices fare. */
 export const emitVoiceEvent = emitInto<VoiceEvents>((event) => installed.voiceEventSink(event));

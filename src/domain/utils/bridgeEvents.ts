@@ -29,7 +29,7 @@ type ListChange = { offline?: boolean };
  */
 type AnswerEvent = { dialogId: number; group?: string; groupId?: string };
 
-type ServerId = number | string;
+export type ServerId = number | string;
 
 /** Sent on `chat:event` to every window that shows the group they come from. */
 export type ChatEvents = {

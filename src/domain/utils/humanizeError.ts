@@ -97,7 +97,7 @@ function messageOf(error: unknown) {
 const isRussian = (text: string) => /[а-яё]/i.test(text);
 
 /** What the server itself says, unless it is a web page, JSON or English that nobody has translated. */
-function detailText(detail: string) {
+export function detailText(detail: string) {
   if (isRussian(detail) && !/^\s*[<{[]/.test(detail)) return detail;
   return REFUSALS.find(([pattern]) => pattern.test(detail))?.[1];
 }

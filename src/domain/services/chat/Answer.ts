@@ -1,0 +1,85 @@
+import type { ChatEvents, Emit, ServerId } from "../../utils/bridgeEvents.ts";
+import type { AnswerSource } from "../../utils/chat.ts";
+import { currentWindowGroup, withWindowGroup } from "../groups/WindowGroupContext.ts";
+import type { AnswerStreamHandle } from "./AnswerStreamHandle.ts";
+import { AnswerText } from "./AnswerText.ts";
+import type { ChatPoller } from "./createChatPoller.ts";
+
+type Told = "dialogId" | "group" | "groupId";
+
+/** One answer of the assistant, from the question to its end. */
+export class Answer {
+  /** Where it was asked for. All that concerns it happens there, whichever group the windows show by now. */
+  readonly group = currentWindowGroup();
+  /** The local id. */
+  readonly dialogId: number;
+  dialogUuid = "";
+  dialogServerId = 0;
+
+  /** When the question was asked, by the clock of this computer. */
+  sentAt = new Date().toISOString();
+  /** The question as the server knows it: its id, and when it came by the server's clock. */
+  questionId: number | null = null;
+  askedAt: string | null = null;
+  /** How many messages the dialog had on the server when the work on the answer began. */
+  baselineCount = 0;
+
+  jobId: ServerId | null = null;
+  /** The server waits to be told to go on. */
+  pause: { runId: ServerId | null; pausedAt: string } | null = null;
+  isResuming = false;
+
+  text = new AnswerText();
+  chapters: unknown[] | null = null;
+  sources: AnswerSource[] | null = null;
+  lastStatus: string | null = null;
+  /** Whether whole documents are read for it. */
+  isAnalysis = false;
+  /** The server begins an analysis with a short preliminary text, which is shown only if more follows at once. */
+  heldText: string | null = null;
+
+  stream: AnswerStreamHandle | null = null;
+  poller: ChatPoller | null = null;
+  silenceTimer: NodeJS.Timeout | undefined;
+  savedAtMs = Number.NEGATIVE_INFINITY;
+
+  /** Whoever has waited asks this first: the user may have stopped the answer or asked something else. */
+  isOver = false;
+  isCommandRunning = true;
+
+  readonly #emit: Emit<ChatEvents>;
+
+  constructor(dialogId: number, emit: Emit<ChatEvents>) {
+    this.dialogId = dialogId;
+    this.#emit = emit;
+  }
+
+  isIn(group: string | null, dialogId: number) {
+    return this.group === group && this.dialogId === dialogId;
+  }
+
+  /** Runs what somebody in another group may have asked for in that of the answer. */
+  run<Result>(task: () => Result) {
+    return withWindowGroup(this.group, task);
+  }
+
+  /** Tells the windows of its group. */
+  emit<Kind extends keyof ChatEvents>(kind: Kind, payload: Omit<ChatEvents[Kind], Told>) {
+    const group = this.group ?? undefined;
+    const about = { dialogId: this.dialogId, group, ...(this.isCommandRunning && { groupId: group }) };
+    this.run(() => this.#emit(kind, { ...payload, ...about } as unknown as ChatEvents[Kind]));
+  }
+
+  showStatus(label: string) {
+    this.lastStatus = label;
+    this.emit("status", { label });
+  }
+
+  /** Nothing more comes from the server. */
+  close() {
+    this.isOver = true;
+    clearTimeout(this.silenceTimer);
+    this.poller?.stop();
+    this.stream?.abort();
+  }
+}

@@ -1,0 +1,113 @@
+import type { DialogRepository } from "../../repositories/DialogRepository.ts";
+import type { MessageRepository } from "../../repositories/MessageRepository.ts";
+import { answerPrefix } from "../../utils/answerTexts.ts";
+import type { ChatEvents, Emit } from "../../utils/bridgeEvents.ts";
+import { createQueue } from "../../utils/createQueue.ts";
+import type { SavrionClient } from "../client/SavrionClient.ts";
+import type { ActiveJobStore } from "./ActiveJobStore.ts";
+import type { Answer } from "./Answer.ts";
+import type { GraphRagClient } from "./GraphRagClient.ts";
+import type { OrphanWatcher } from "./OrphanWatcher.ts";
+
+export type ChatFlowNeeds = {
+  client: SavrionClient;
+  graphRag: GraphRagClient;
+  dialogs: DialogRepository;
+  messages: MessageRepository;
+  activeJobs: ActiveJobStore;
+  orphanWatcher: OrphanWatcher;
+  emit: Emit<ChatEvents>;
+};
+
+/** How the last answers of a dialog began, and which question the newest belongs to. */
+type Endings = { questionId: number | null; prefixes: string[] };
+
+const REMEMBERED_ENDINGS = 3;
+
+/** The one answer that is on its way, whichever group it is for, and what is known of those before it. */
+export class AnswerInFlight {
+  current: Answer | null = null;
+  /**
+   * For what ends an answer and what begins the next: the windows hear of them in this order. Nothing in here waits
+   * for a server.
+   */
+  readonly inTurn = createQueue();
+  readonly #onServer = new Map<string, ReturnType<typeof createQueue>>();
+  readonly #endings = new Map<string, Endings>();
+  readonly #activeJobs: ActiveJobStore;
+  readonly #orphanWatcher: OrphanWatcher;
+
+  constructor({ activeJobs, orphanWatcher }: ChatFlowNeeds) {
+    this.#activeJobs = activeJobs;
+    this.#orphanWatcher = orphanWatcher;
+  }
+
+  /**
+   * For what changes a dialog on the server. An answer is cancelled there before the next question comes, and a
+   * question that was still being sent when the user stopped is sent first.
+   */
+  onServer(answer: Answer, task: () => Promise<void>) {
+    const key = keyOf(answer);
+    const inTurn = this.#onServer.get(key) ?? createQueue();
+    this.#onServer.set(key, inTurn);
+    return inTurn(() => answer.run(task));
+  }
+
+  /**
+   * The answer is over from this moment on, however long it takes to store it and to tell the server. `answered` is the
+   * text that stays in the dialog, empty after a stop, null when the server may still answer.
+   */
+  end(answer: Answer, { answered }: { answered: string | null }) {
+    answer.close();
+    if (this.current === answer) this.current = null;
+    const { prefixes = [] } = this.#endings.get(keyOf(answer)) ?? {};
+    this.#endings.set(keyOf(answer), {
+      questionId: answered === null ? null : answer.questionId,
+      prefixes: [answerPrefix(answered ?? ""), ...prefixes].filter(Boolean).slice(0, REMEMBERED_ENDINGS),
+    });
+    answer.run(() => this.#activeJobs.clearActiveJob(answer.dialogServerId));
+  }
+
+  /** Clears up after the server, which may still write something into the dialog. */
+  watchOver(answer: Answer) {
+    const { dialogServerId, dialogId, text } = answer;
+    if (!dialogServerId) return;
+    answer.run(() =>
+      this.#orphanWatcher.start({
+        dialogServerId,
+        localDialogId: dialogId,
+        stopPrefix: text.stored,
+        getLegitPrefixes: (lastQuestionId) => this.#legitPrefixes(answer, lastQuestionId),
+        onEvent: (kind, payload) => answer.emit(kind, payload),
+      }),
+    );
+  }
+
+  /** Takes away what has come into the dialog while its answer was paused. */
+  async sweepPaused(answer: Answer) {
+    const { dialogServerId, dialogId, pause, askedAt, text } = answer;
+    if (!dialogServerId || !pause) return;
+    await this.#orphanWatcher.sweepPaused({
+      dialogServerId,
+      localDialogId: dialogId,
+      partial: text.stored,
+      pausedAtIso: pause.pausedAt,
+      askedAt,
+      onEvent: (kind, payload) => answer.emit(kind, payload),
+    });
+  }
+
+  #legitPrefixes({ group, dialogId }: Answer, lastQuestionId: number) {
+    const { current } = this;
+    const { questionId, prefixes } = this.#endings.get(`${group} ${dialogId}`) ?? {
+      questionId: null,
+      prefixes: [],
+    };
+    if (!current?.isIn(group, dialogId)) return questionId === lastQuestionId ? prefixes : null;
+    // The beginning of an answer that is being written can still change.
+    if (!current.pause || current.questionId !== lastQuestionId) return null;
+    return [answerPrefix(current.text.stored), ...prefixes];
+  }
+}
+
+const keyOf = ({ group, dialogId }: Answer) => `${group} ${dialogId}`;

@@ -1,0 +1,155 @@
+import { CANCEL_MARKER } from "../../utils/chat.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { failureText } from "../../utils/humanizeError.ts";
+import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
+import { Answer } from "./Answer.ts";
+import type { AnswerInFlight, ChatFlowNeeds } from "./AnswerInFlight.ts";
+import { AnswerText } from "./AnswerText.ts";
+import type { AnswerStreaming } from "./answerStreaming.ts";
+
+export type AnswerControl = ReturnType<typeof answerControl>;
+
+/** Stops an answer, lets a paused one go on, and finds one again that its dialog was left without. */
+export function answerControl(
+  flow: AnswerInFlight,
+  streaming: AnswerStreaming,
+  { client, dialogs, messages, activeJobs, orphanWatcher, emit }: ChatFlowNeeds,
+) {
+  async function stop() {
+    if (flow.current) await stopAnswer(flow.current);
+    else emit("stopped", { partialText: "", userCancelled: true });
+  }
+
+  /** What is written so far stays. The server hears of it as soon as it can, and nobody waits for that. */
+  async function stopAnswer(answer: Answer) {
+    const partialText = answer.text.stored;
+    flow.end(answer, { answered: "" });
+    flow.onServer(answer, async () => {
+      await cancelOnServer(answer);
+      flow.watchOver(answer);
+    });
+    await flow.inTurn(() =>
+      answer.run(async () => {
+        if (partialText.trim()) await storeStopped(answer, partialText);
+        answer.emit("stopped", { partialText, userCancelled: true });
+      }),
+    );
+  }
+
+  async function storeStopped({ dialogId, dialogUuid }: Answer, partialText: string) {
+    const content = `${partialText}\n\n${CANCEL_MARKER}`;
+    try {
+      await messages.add({ dialogId, dialogUuid, role: "assistant", content });
+    } catch (error) {
+      console.warn("[ChatFlow] save cancelled note failed:", errorMessage(error));
+    }
+  }
+
+  /** The client logs a failure; what the server writes all the same is cleared away later. */
+  async function cancelOnServer(answer: Answer) {
+    const { pause, jobId } = answer;
+    try {
+      await flow.sweepPaused(answer);
+      if (pause?.runId) await client.cancelQueuedRun(pause.runId);
+      else if (jobId) await client.cancelQueuedQuery(jobId);
+    } catch {}
+  }
+
+  async function cancelPaused() {
+    if (flow.current?.pause) await stopAnswer(flow.current);
+  }
+
+  /** When it fails the answer stays paused, and the user can try again. */
+  async function resumePaused() {
+    const answer = flow.current;
+    const runId = answer?.pause?.runId;
+    if (!answer || !runId || answer.isResuming) return;
+    answer.isResuming = true;
+    answer.isCommandRunning = true;
+    await flow.onServer(answer, async () => {
+      orphanWatcher.stop();
+      await flow.sweepPaused(answer);
+      if (answer.isOver) return;
+      try {
+        const { job_id } = await client.resumeQueuedRun(runId);
+        if (!job_id) throw new Error("Сервер не вернул job_id");
+        answer.jobId = job_id;
+        answer.pause = null;
+        // The stop that has come meanwhile finds the job and cancels it.
+        if (answer.isOver) return;
+        const { dialogServerId, askedAt } = answer;
+        activeJobs.setActiveJob(dialogServerId, {
+          jobId: job_id,
+          label: "Возобновление",
+          askedAt,
+          keepPartial: true,
+        });
+        answer.showStatus("Возобновление");
+        streaming.read(answer, job_id);
+      } catch (error) {
+        if (answer.isOver) return;
+        answer.emit("error", { message: `Не удалось возобновить: ${failureText(error)}`, soft: true });
+        answer.emit("paused", { runId, chapters: answer.chapters, hasFailed: true });
+      }
+    });
+    answer.isResuming = false;
+    answer.isCommandRunning = false;
+  }
+
+  /**
+   * Shows the answer of a dialog that is opened again, also after a restart. False when there is none, or when another
+   * dialog's answer is being written: that one goes on.
+   */
+  async function resumeActiveJob({ dialogId, dialogServerId }: { dialogId: number; dialogServerId: number }) {
+    return flow.inTurn(async () => {
+      const running = flow.current;
+      if (running?.isIn(currentWindowGroup(), dialogId)) {
+        replay(running);
+        return true;
+      }
+      if (running && !running.pause) return false;
+      const answer = await findAgain(dialogId, dialogServerId);
+      if (!answer || flow.current !== running) return false;
+      // A paused answer is found again as this one was.
+      running?.close();
+      flow.current = answer;
+      replay(answer);
+      if (!answer.pause && answer.jobId) streaming.read(answer, answer.jobId);
+      answer.isCommandRunning = false;
+      return true;
+    });
+  }
+
+  async function findAgain(dialogId: number, dialogServerId: number) {
+    const job = await activeJobs.getActiveJob(dialogServerId);
+    const dialog = await dialogs.getById(dialogId);
+    if (!job || !dialog?.uuid) return null;
+    const question = (await messages.getByDialog(dialogId)).findLast(({ role }) => role === "user");
+    const answer = new Answer(dialogId, emit);
+    answer.dialogUuid = dialog.uuid;
+    answer.dialogServerId = dialogServerId;
+    answer.questionId = question?.server_id ?? null;
+    answer.askedAt = job.askedAt;
+    answer.sentAt = question?.created_at ?? answer.sentAt;
+    answer.jobId = job.job_id;
+    // Without the id of its run it goes on only if the server says so on the stream.
+    answer.pause =
+      job.paused && job.runId && job.pausedAt ? { runId: job.runId, pausedAt: job.pausedAt } : null;
+    answer.text = new AnswerText(job.partialText ?? "");
+    answer.lastStatus = "Проверяем ответ…";
+    return answer;
+  }
+
+  /** For a screen that has seen nothing of the answer yet. */
+  function replay(answer: Answer) {
+    const { lastStatus, text, sources, chapters, pause } = answer;
+    answer.emit("streaming-start", {});
+    answer.showStatus(lastStatus ?? "Генерируем ответ…");
+    if (text.shown) answer.emit("token", { text: text.shown });
+    if (sources?.length) answer.emit("sources", { sources });
+    if (chapters?.length) answer.emit("plan", { chapters });
+    if (pause) answer.emit("paused", { runId: pause.runId, chapters });
+  }
+
+  return { stop, stopAnswer, cancelPaused, resumePaused, resumeActiveJob };
+}

@@ -1,0 +1,275 @@
+import type { NewMessage } from "../../repositories/MessageRepository.ts";
+import { normalizeSources } from "../../utils/answerSources.ts";
+import { comparableAnswer } from "../../utils/answerTexts.ts";
+import type { ServerId } from "../../utils/bridgeEvents.ts";
+import type { AnswerStats } from "../../utils/chat.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { plural } from "../../utils/plural.ts";
+import type { ServiceMessage } from "../client/dialogs.ts";
+import type { Answer } from "./Answer.ts";
+import type { AnswerInFlight, ChatFlowNeeds } from "./AnswerInFlight.ts";
+import type { AnswerProgress, AnswerStreamDone, AnswerStreamEvent } from "./answerEvents.ts";
+import { createChatPoller } from "./createChatPoller.ts";
+
+/** So long may a stream say nothing before the dialog is watched as well. */
+const IDLE_MS =
+  Number(process.env.KORVAN_TEST_IDLE_MS) > 0 ? Number(process.env.KORVAN_TEST_IDLE_MS) : 150_000;
+/** Each time the whole store of secrets is written anew. */
+const SAVE_INTERVAL_MS = 500;
+
+export type AnswerStreaming = ReturnType<typeof answerStreaming>;
+
+/** Reads an answer as the server writes it, up to its end. */
+export function answerStreaming(
+  flow: AnswerInFlight,
+  { client, graphRag, messages, activeJobs }: ChatFlowNeeds,
+) {
+  /** Reads the answer's job. An earlier stream of a resumed answer is given up. */
+  function read(answer: Answer, jobId: ServerId) {
+    answer.jobId = jobId;
+    answer.stream?.abort();
+    const stillThere = () => expectMore(answer);
+    expectMore(answer);
+
+    answer.stream = graphRag.streamQueuedJob(jobId, {
+      onStatus(label) {
+        if (label === "Генерация...") beginPass(answer);
+        answer.showStatus(label);
+      },
+      onToken(text) {
+        stillThere();
+        if (answer.heldText === null) addText(answer, text);
+        else answer.heldText += text;
+      },
+      onSources(sources) {
+        stillThere();
+        answer.sources = normalizeSources(sources);
+        answer.emit("sources", { sources: answer.sources });
+      },
+      onProgress(progress) {
+        stillThere();
+        const label = progressLabel(progress);
+        if (label) answer.showStatus(label);
+      },
+      onPlan({ chapters }) {
+        if (!chapters.length) return;
+        stillThere();
+        answer.text.beginChapters();
+        answer.chapters = chapters;
+        answer.emit("plan", { chapters });
+        const { length } = chapters;
+        answer.showStatus(`Готовим ${length} ${plural(length, "глава", "главы", "глав")}…`);
+      },
+      onChapterHeading({ title, index, total }) {
+        if (!title) return;
+        stillThere();
+        answer.emit("token", { text: answer.text.addHeading(title) });
+        if (index !== null && total) answer.showStatus(`Глава ${index + 1} из ${total}`);
+      },
+      onRouter({ queryType }) {
+        if (queryType === "rag") stillThere();
+      },
+      onAffordance: () => answer.emit("affordance", {}),
+      onEditPhase({ phase, data }) {
+        stillThere();
+        answer.showStatus(editPhaseLabel(phase, data));
+      },
+      onHeartbeat: stillThere,
+      onPaused: ({ runId }) => pause(answer, runId),
+      onDone(done) {
+        clearTimeout(answer.silenceTimer);
+        if (answer.heldText === null) finish(answer, done);
+        else endPreAnswer(answer);
+      },
+      onError(error) {
+        clearTimeout(answer.silenceTimer);
+        answer.stream = null;
+        if (answer.pause) return console.log("[ChatFlow] SSE closed after paused — awaiting resume/cancel");
+        console.warn("[ChatFlow] SSE error:", errorMessage(error));
+        answer.showStatus(answer.isAnalysis ? "Анализ документа…" : "Проверяем ответ…");
+        watchDialog(answer);
+      },
+    });
+  }
+
+  function expectMore(answer: Answer) {
+    clearTimeout(answer.silenceTimer);
+    if (!answer.pause) answer.silenceTimer = setTimeout(noteSilence, IDLE_MS, answer);
+  }
+
+  function addText(answer: Answer, text: string) {
+    answer.text.add(text);
+    answer.emit("token", { text });
+    if (performance.now() - answer.savedAtMs < SAVE_INTERVAL_MS) return;
+    answer.savedAtMs = performance.now();
+    activeJobs.setActiveJobPartialText(answer.dialogServerId, answer.text.shown);
+  }
+
+  function beginPass(answer: Answer) {
+    const { heldText } = answer;
+    if (heldText) {
+      answer.heldText = null;
+      addText(answer, heldText);
+      return;
+    }
+    const separator = answer.text.beginPass();
+    if (separator) answer.emit("token", { text: separator });
+  }
+
+  /** The real answer to an analysis is written into the dialog later, without a stream. */
+  function endPreAnswer(answer: Answer) {
+    answer.heldText = null;
+    answer.stream = null;
+    activeJobs.clearActiveJob(answer.dialogServerId);
+    answer.showStatus("Анализ документа…");
+    watchDialog(answer);
+  }
+
+  /** The stream stays open: whichever brings the answer first ends it. */
+  function noteSilence(answer: Answer) {
+    if (answer.poller) return;
+    console.warn(`[ChatFlow] ${IDLE_MS / 1000}s SSE idle — engaging polling fallback`);
+    watchDialog(answer);
+  }
+
+  function watchDialog(answer: Answer) {
+    const { dialogServerId, baselineCount } = answer;
+    if (answer.poller) return;
+    answer.poller = createChatPoller(client);
+    answer.poller.start({
+      dialogServerId,
+      // A question that the server did not store has only the time of this computer.
+      userMsgCreatedAt: answer.askedAt ?? answer.sentAt,
+      baselineCount,
+      onStatus(label) {
+        const isLast = label === "Генерация ответа";
+        answer.showStatus(answer.isAnalysis && !isLast ? "Анализ документа…" : label);
+      },
+      onNewAssistant: (message) => finishWithFound(answer, message),
+      onGiveUp: () =>
+        fail(
+          answer,
+          "Ответ не пришёл за 40 минут ожидания. Если сервер завершит генерацию позже — ответ появится после повторного открытия диалога.",
+        ),
+    });
+  }
+
+  function pause(answer: Answer, runId: ServerId | null) {
+    answer.pause = { runId, pausedAt: new Date().toISOString() };
+    clearTimeout(answer.silenceTimer);
+    answer.poller?.stop();
+    answer.poller = null;
+    activeJobs.setActiveJobPaused(answer.dialogServerId, answer.text.shown, runId);
+    flow.watchOver(answer);
+    answer.emit("paused", { runId, chapters: answer.chapters });
+  }
+
+  async function finish(answer: Answer, done: AnswerStreamDone) {
+    const content = done.answer || answer.text.stored;
+    if (!content.trim()) return fail(answer, emptyAnswerText(done));
+    flow.end(answer, { answered: content });
+    const { traceId } = done;
+    const sources = normalizeSources(done.sources) ?? answer.sources;
+    const stats = statsOf(done);
+    await flow.inTurn(() =>
+      answer.run(async () => {
+        const id = await store(answer, { content, traceId, sources, stats });
+        answer.emit("done", {
+          message: {
+            id: id ?? `local-assistant-${Date.now()}`,
+            role: "assistant",
+            content: done.answer || answer.text.shown,
+            trace_id: traceId,
+            created_at: new Date().toISOString(),
+            stats,
+            sources,
+          },
+        });
+      }),
+    );
+  }
+
+  async function finishWithFound(
+    answer: Answer,
+    { id, uuid, content, trace_id, ...message }: ServiceMessage,
+  ) {
+    flow.end(answer, { answered: content });
+    const createdAt = message.created ?? message.created_at ?? new Date().toISOString();
+    const traceId = trace_id ?? null;
+    const sources = normalizeSources(message.sources);
+    await flow.inTurn(() =>
+      answer.run(async () => {
+        await store(answer, { content, uuid, serverId: id, createdAt, traceId, sources });
+        const found = {
+          role: "assistant" as const,
+          content,
+          trace_id: traceId,
+          sources,
+          created_at: createdAt,
+        };
+        answer.emit("done", { message: found });
+      }),
+    );
+  }
+
+  /** Answers the local id; null when it could not be stored, and the next pull brings the answer. */
+  async function store(
+    answer: Answer,
+    message: Omit<NewMessage, "dialogId" | "dialogUuid" | "role">,
+  ): Promise<number | null> {
+    const { dialogId, dialogUuid } = answer;
+    try {
+      const rows = await messages.getByDialog(dialogId);
+      const answers = rows.slice(rows.findLastIndex(({ role }) => role === "user") + 1);
+      const text = comparableAnswer(message.content);
+      const pulled = answers.find(({ uuid, content }) => uuid && comparableAnswer(content) === text);
+      if (pulled) return pulled.id;
+      return (await messages.add({ dialogId, dialogUuid, role: "assistant", ...message })).id;
+    } catch (error) {
+      console.warn("[ChatFlow] save assistant msg failed:", errorMessage(error));
+      return null;
+    }
+  }
+
+  /** `question` is given when it has not reached the server: the user gets it back even when he has gone on. */
+  async function fail(answer: Answer, message: string, question?: string) {
+    const soft = answer.isOver;
+    if (soft && question === undefined) return;
+    if (!soft) flow.end(answer, { answered: null });
+    await flow.inTurn(async () =>
+      answer.emit("error", { message, ...(soft && { soft }), ...(question && { question }) }),
+    );
+  }
+
+  return { read, fail };
+}
+
+function progressLabel(progress: AnswerProgress) {
+  if (progress.phase === "multi_stage") {
+    return `Расширение поиска (${progress.iteration}/${progress.totalIterations})`;
+  }
+  if (progress.phase === "multi_stage_done") return null;
+  return progress.answerType === "short" ? "Авто: краткий ответ" : "Авто: развёрнутый ответ";
+}
+
+function editPhaseLabel(phase: string, { round }: AnswerStreamEvent) {
+  if (phase === "edit_resolve") return "Проверяем документ…";
+  if (phase === "edit_plan")
+    return `ИИ планирует правки${typeof round === "number" ? ` (раунд ${round})` : ""}…`;
+  if (phase === "edit_execute") return "Применяем правки…";
+  return phase === "edit_result" ? "Правки готовы — собираем ответ…" : "Правим документ…";
+}
+
+function emptyAnswerText({ tagFilterEmpty, docPlanEmpty }: AnswerStreamDone) {
+  if (tagFilterEmpty) return "По выбранным тегам не нашлось документов. Измените теги или уберите фильтр.";
+  if (docPlanEmpty) {
+    return "Документ пуст или ещё не обработан — анализ невозможен. Проверьте статус документа в разделе «Документы».";
+  }
+  return "Ответ не пришёл: сервер завершил генерацию без текста. Попробуйте повторить вопрос или изменить фильтры.";
+}
+
+function statsOf({ tokens, durationMs = null }: AnswerStreamDone): AnswerStats | null {
+  const { prompt: promptTokens = null, completion: completionTokens = null } = tokens ?? {};
+  const isKnown = promptTokens !== null || completionTokens !== null || durationMs !== null;
+  return isKnown ? { promptTokens, completionTokens, durationMs } : null;
+}

@@ -1,0 +1,194 @@
+import type { ChatSendRequest, DialogRow } from "../../utils/chat.ts";
+import { isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { failureText } from "../../utils/humanizeError.ts";
+import { statusOf } from "../../utils/serviceErrors.ts";
+import { Answer } from "./Answer.ts";
+import type { AnswerInFlight, ChatFlowNeeds } from "./AnswerInFlight.ts";
+import type { AnswerControl } from "./answerControl.ts";
+import type { AnswerStreaming } from "./answerStreaming.ts";
+import { type SendAction, sendErrorText, unsavedQuestionText } from "./sendErrorText.ts";
+
+type Question = Omit<ChatSendRequest, "dialogId">;
+
+const JOB_LIMIT_MS = 15_000;
+const TITLE_LENGTH = 60;
+const LISTED_DIALOGS = 20;
+
+/** Brings a question to the server, up to where its answer can be read. */
+export function questionSending(
+  flow: AnswerInFlight,
+  { streaming, stopAnswer }: { streaming: AnswerStreaming; stopAnswer: AnswerControl["stopAnswer"] },
+  { client, dialogs, messages, activeJobs, emit }: ChatFlowNeeds,
+) {
+  /** Stops the answer that is on its way, in whichever dialog. */
+  async function send({ dialogId, ...question }: ChatSendRequest) {
+    const text = question.text.trim();
+    if (!text) return;
+    const answer = new Answer(dialogId, emit);
+    if (flow.current) stopAnswer(flow.current);
+    flow.current = answer;
+    const dialog = await flow.inTurn(() => begin(answer, text));
+    if (dialog) await flow.onServer(answer, () => ask(answer, dialog, { ...question, text }));
+    answer.isCommandRunning = false;
+  }
+
+  async function begin(answer: Answer, text: string) {
+    try {
+      const dialog = await dialogs.getById(answer.dialogId);
+      if (dialog) {
+        answer.emit("user-message", { content: text });
+        answer.emit("streaming-start", {});
+        return dialog;
+      }
+      streaming.fail(answer, "Диалог не найден. Вернитесь и откройте заново.", text);
+    } catch (error) {
+      streaming.fail(answer, `Не удалось загрузить диалог: ${failureText(error)}`, text);
+    }
+    return null;
+  }
+
+  /** A question whose answer has been stopped meanwhile is sent as well: it stands in the dialog. */
+  async function ask(answer: Answer, dialog: DialogRow, question: Question) {
+    try {
+      await attempt("создать диалог", () => findOnServer(answer, dialog, question));
+      await post(answer, question.text);
+      if (answer.isOver) return;
+      answer.jobId = await attempt("принять запрос", () => createJob(answer, question));
+      // The stop that has come meanwhile finds the job and cancels it.
+      if (answer.isOver) return;
+      const { jobId, dialogServerId, askedAt } = answer;
+      activeJobs.setActiveJob(dialogServerId, { jobId, label: "Соединение", askedAt });
+      answer.baselineCount = await countMessages(answer);
+      if (!answer.isOver) streaming.read(answer, jobId);
+    } catch (error) {
+      const isUnsent = answer.questionId === null;
+      await streaming.fail(answer, errorMessage(error), isUnsent ? question.text : undefined);
+    }
+  }
+
+  /** Creates the dialog where the server doesn't have it, and names one that has no name yet. */
+  async function findOnServer(answer: Answer, dialog: DialogRow, question: Question) {
+    const { text, strategy = "auto", useGraphRag = true, graphMode = "hybrid" } = question;
+    const isUnnamed = isDefaultDialogTitle(dialog.title);
+    const title = isUnnamed ? [...text].slice(0, TITLE_LENGTH).join("") : dialog.title;
+    if (dialog.uuid) {
+      answer.dialogUuid = dialog.uuid;
+      answer.dialogServerId = dialog.server_id ?? 0;
+      if (!isUnnamed) return;
+      try {
+        if (!dialog.title && dialog.server_id) await client.updateDialog(dialog.server_id, { title });
+        await rename(answer, title);
+      } catch (error) {
+        console.warn("[ChatFlow] update title failed:", errorMessage(error));
+      }
+      return;
+    }
+    const isAuto = strategy === "auto";
+    const created = await client.createDialog({
+      mode: isAuto ? "auto" : useGraphRag ? "graph_rag" : "direct",
+      graph_mode: !isAuto && useGraphRag ? graphMode : null,
+      title,
+      access_level: dialog.access_level,
+    });
+    answer.dialogUuid = created.uuid;
+    answer.dialogServerId = created.id;
+    await dialogs.markSynced(dialog.id, created.id, created.uuid);
+    if (isUnnamed) await rename(answer, title);
+  }
+
+  async function rename({ dialogId, group }: Answer, title: string | null) {
+    await dialogs.update(dialogId, { title });
+    emit("dialogs-updated", group ? { groupId: group } : {});
+  }
+
+  /** An answer comes also when the server could not store the question; somebody else's dialog takes none. */
+  async function post(answer: Answer, content: string) {
+    const rowId = await storeHere(answer, content);
+    try {
+      const stored = await client.addDialogMessage(answer.dialogServerId, { role: "user", content });
+      answer.questionId = stored.id;
+      answer.askedAt = stored.created ?? stored.created_at ?? null;
+      if (rowId !== null) await messages.updateIdentity(rowId, { uuid: stored.uuid, serverId: stored.id });
+    } catch (error) {
+      console.warn("[ChatFlow] push user msg to server failed:", errorMessage(error));
+      const status = statusOf(error);
+      if (status === 403 || answer.isOver) throw new Error(sendErrorText(error, "отправить сообщение"));
+      if (status !== undefined) answer.emit("error", { message: unsavedQuestionText(status), soft: true });
+    }
+  }
+
+  /** Answers the local id; null when it could not be stored, and the next pull brings the question. */
+  async function storeHere({ dialogId, dialogUuid }: Answer, content: string) {
+    try {
+      const last = (await messages.getByDialog(dialogId)).at(-1);
+      // It could not be sent before, and the user tries again.
+      if (last?.role === "user" && !last.uuid && last.content === content) return last.id;
+      return (await messages.add({ dialogId, dialogUuid, role: "user", content })).id;
+    } catch (error) {
+      console.warn("[ChatFlow] save user msg failed:", errorMessage(error));
+      return null;
+    }
+  }
+
+  async function createJob(answer: Answer, question: Question) {
+    const { text: query, strategy = "auto", useGraphRag = true, graphMode = "hybrid" } = question;
+    const { multiStage, tagIds = [], tagMatchMode = "any" } = question;
+    const { splitSubtasks = false, maxChapters, analyzeDocIds = [], retrievalGranularity = "off" } = question;
+    const isManual = strategy !== "auto";
+    const searches = isManual && useGraphRag;
+    answer.isAnalysis = searches && analyzeDocIds.length > 0;
+    answer.heldText = answer.isAnalysis ? "" : null;
+    const job = client.createQueuedQuery({
+      query,
+      mode: isManual ? (useGraphRag ? graphMode : "direct") : "auto",
+      dialogId: answer.dialogServerId,
+      ...(isManual && { multiStage, tagIds, tagMatchMode }),
+      ...(searches && {
+        splitSubtasks,
+        maxChapters: splitSubtasks ? maxChapters : 10,
+        analyzeDocIds,
+        modifyDocIds: [],
+        retrievalGranularity,
+      }),
+    });
+    const { job_id } = await withinLimit(job, ({ job_id }) => client.cancelQueuedQuery(job_id));
+    if (!job_id) throw new Error("Сервер не вернул job_id");
+    return job_id;
+  }
+
+  /** Of the dialog on the server, as far as its list tells. */
+  async function countMessages({ dialogServerId }: Answer) {
+    try {
+      const { items } = await client.getDialogs({ limit: LISTED_DIALOGS });
+      return items.find(({ id }) => id === dialogServerId)?.message_count ?? 0;
+    } catch (error) {
+      console.warn("[ChatFlow] baseline getDialogs failed:", errorMessage(error));
+      return 0;
+    }
+  }
+
+  return { send };
+}
+
+async function attempt<Result>(action: SendAction, run: () => Promise<Result>) {
+  try {
+    return await run();
+  } catch (error) {
+    throw new Error(sendErrorText(error, action), { cause: error });
+  }
+}
+
+/** Nobody waits for a job that comes too late, so `dismiss` takes care of it. */
+async function withinLimit<Job>(created: Promise<Job>, dismiss: (job: Job) => Promise<unknown>) {
+  const { promise: limit, reject } = Promise.withResolvers<never>();
+  const timer = setTimeout(() => {
+    reject(new Error("Сервер не отвечает (15с на создание запроса)"));
+    created.then(dismiss).catch(() => {});
+  }, JOB_LIMIT_MS);
+  try {
+    return await Promise.race([created, limit]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
