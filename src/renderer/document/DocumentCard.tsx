@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { DocumentRow } from "../../domain/repositories/DocumentRepository.ts";
-import { documentFormatOf, stripDocumentExtTail } from "../../domain/utils/documentFormat.ts";
 import type { DocumentStatus } from "../../domain/utils/documentStage.ts";
+import { documentName } from "../documents/documentName.ts";
 import { Block } from "../kit/Block.tsx";
 import { CommandColumn } from "../kit/CommandColumn.tsx";
 import { formatFileSize, formatUtc3Seconds } from "../lib/format.ts";
@@ -37,7 +37,7 @@ export function DocumentCard({ doc, tags, children, commands, ...props }: Props)
     <CommandColumn commands={commands}>
       <Block title="Название" quiet>
         <p className="document-name">
-          {displayName(doc)}{" "}
+          {doc.title || doc.filename ? documentName(doc) : "Без названия"}{" "}
           {doc.server_id !== null && <span className="note">· ID в группе: {doc.server_id}</span>}
         </p>
       </Block>
@@ -66,10 +66,4 @@ export function DocumentCard({ doc, tags, children, commands, ...props }: Props)
       <DocumentTags tags={tags} onOpenTag={onOpenTag} />
     </CommandColumn>
   );
-}
-
-function displayName(doc: DocumentRow) {
-  const format = documentFormatOf(doc);
-  if (!format) return doc.title || "Без названия";
-  return `${stripDocumentExtTail(doc.title || doc.filename || "Документ")}.${format}`;
 }

@@ -1,7 +1,7 @@
 import type { DocumentRow } from "../../domain/repositories/DocumentRepository.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import type { IconName } from "../kit/Icon.tsx";
-import type { DocumentAction, Note } from "./useDocumentActions.ts";
+import type { DocumentAction, Note } from "./useDocumentWork.ts";
 import "./DocumentCommands.css";
 
 /** What opens a dialog of its own. */
@@ -17,12 +17,12 @@ type Props = {
   onDownload: (mode: "open" | "save") => void;
   onAsk: (dialog: DocumentDialog) => void;
   /** Only for a PDF. */
-  onAddPages?: () => void;
+  pages: { isPreparing: boolean; addPages: () => void } | null;
 };
 
 /** Everything that can be done with a document. The server does most of it, so one that is only here can but be deleted. */
 export function DocumentCommands({ doc, isAdmin, running, isDeleting, note, ...props }: Props) {
-  const { onDownload, onAsk, onAddPages } = props;
+  const { onDownload, onAsk, pages } = props;
   const isIndexed = Boolean(doc.graph_indexed);
 
   const command = (icon: IconName, label: string, onClick: () => void, action?: DocumentAction) => (
@@ -47,7 +47,19 @@ export function DocumentCommands({ doc, isAdmin, running, isDeleting, note, ...p
           {command("download", "Скачать", () => onDownload("save"), "save")}
           {command("share2", "Поделиться…", () => onAsk("share"), "share")}
           {command("squarePen", "Изменить", () => onAsk("edit"))}
-          {onAddPages && command("plus", "Добавить страницы…", onAddPages)}
+          {pages && (
+            <Button
+              tone="ghost"
+              icon="plus"
+              iconSize={15}
+              disabled={running !== null}
+              busy={pages.isPreparing}
+              busyLabel="Готовим страницы…"
+              onClick={pages.addPages}
+            >
+              Добавить страницы…
+            </Button>
+          )}
           {isIndexed && (
             <Button tone="ghost" icon="layers" iconSize={15} onClick={() => onAsk("chunks")}>
               Показать фрагменты ({doc.graph_chunk_count ?? "?"})

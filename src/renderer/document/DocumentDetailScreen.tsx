@@ -2,7 +2,6 @@ import { type ReactNode, useContext, useEffect, useEffectEvent, useState } from 
 import type { DocumentRow } from "../../domain/repositories/DocumentRepository.ts";
 import { documentFormatOf } from "../../domain/utils/documentFormat.ts";
 import { documentStatusFromRow } from "../../domain/utils/documentStage.ts";
-import { parsePushPayload } from "../../domain/utils/parsePushPayload.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
@@ -11,13 +10,12 @@ import { LoadState } from "../kit/LoadState.tsx";
 import { TabShown } from "../kit/TabShown.ts";
 import { Tip } from "../kit/Tip.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
-import { callDomain, onPushEvent } from "../lib/desktopBridge.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
 import { ScreenHeader } from "../nav/ScreenHeader.tsx";
 import { SectionNavBar, type SectionWays } from "../nav/SectionNavBar.tsx";
 import { DocumentPagesBlock } from "../pages/DocumentPagesBlock.tsx";
 import { ScanSourceSection } from "../pages/ScanSourceSection.tsx";
 import { usePageEditing } from "../pages/usePageEditing.tsx";
-import { useReportOpenEntity, useReportTabTitle } from "../tabs/TabReport.tsx";
 import { DocumentCard } from "./DocumentCard.tsx";
 import { DocumentCommands, type DocumentDialog } from "./DocumentCommands.tsx";
 import { DocumentEditModal } from "./DocumentEditModal.tsx";
@@ -28,8 +26,10 @@ import type { OpenTag } from "./DocumentTags.tsx";
 import { DocumentVersionsPanel, type OpenDialogRef } from "./DocumentVersionsPanel.tsx";
 import type { OpenConferenceRef } from "./TranscriptSourceSection.tsx";
 import { useDocument } from "./useDocument.ts";
-import { useDocumentActions } from "./useDocumentActions.ts";
+import { useDocumentNews } from "./useDocumentNews.ts";
+import { useDocumentWork } from "./useDocumentWork.ts";
 import { useProcessingTrace } from "./useProcessingTrace.ts";
+import { useReportDocument } from "./useReportDocument.ts";
 import "./DocumentDetailScreen.css";
 
 type Props = SectionWays & {
@@ -44,8 +44,6 @@ type Props = SectionWays & {
   onAskDocNewDialog?: (doc: DocumentRow) => Promise<void>;
 };
 
-const POLL_MS = 15_000;
-
 const readActiveUser = () => callDomain("group.activeUser");
 
 /** One document of the group. The tab host makes a new screen for each. */
@@ -55,72 +53,47 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
   const { doc, tags, graphError, gavPending, answer, error, reload } = useDocument(id);
   const serverId = doc?.server_id ?? null;
   const trace = useProcessingTrace(id);
-  const actions = useDocumentActions(doc, reload);
+  const work = useDocumentWork(doc, reload);
   const isAdmin = useLiveData(readActiveUser).data?.isAdmin ?? false;
   /** Counts up whenever the file may have changed. */
   const [reloadKey, setReloadKey] = useState(0);
   // With the row as it was then: what is typed must outlive a document that somebody else deletes.
   const [dialog, setDialog] = useState<{ name: DocumentDialog; doc: DocumentRow } | null>(null);
-  const closeDialog = () => setDialog(null);
+  // Whoever closes it late must not close the next one.
+  const closeDialog = () => setDialog((open) => (open === dialog ? null : open));
 
   const isShown = useContext(TabShown);
-  const isGone = actions.isDeleting && doc === null && isShown;
+  const isGone = work.isDeleting && doc === null && isShown;
   const goBack = useEffectEvent(onBack);
   useEffect(() => {
     // The way back is that of the tab on view, which may be another one by now.
     if (isGone) goBack();
   }, [isGone]);
 
-  const reportTitle = useReportTabTitle();
-  const title = doc?.title || doc?.filename || null;
-  useEffect(() => {
-    reportTitle(title);
-    return () => reportTitle(null);
-  }, [reportTitle, title]);
-
-  const reportEntity = useReportOpenEntity();
-  useEffect(() => {
-    if (serverId === null) return;
-    reportEntity("document", serverId);
-    return () => reportEntity(null, null);
-  }, [reportEntity, serverId]);
+  useReportDocument(doc);
 
   function reloadAll() {
     reload();
     setReloadKey((key) => key + 1);
   }
 
-  const pages = usePageEditing({ id, onNote: actions.setNote, onReplaced: reloadAll });
+  const pages = usePageEditing({ id, onNote: work.setNote, onReplaced: reloadAll });
   // Other formats have no pages that could be changed.
   const hasPages = serverId !== null && documentFormatOf(doc) === "pdf";
 
   const rowStatus = documentStatusFromRow(doc);
-  const status = rowStatus === "processing" && actions.isStopped ? "stopped" : rowStatus;
-  const isInWork = status === "processing" || gavPending;
-  const poll = useEffectEvent(() => {
-    reloadAll();
-    if (trace.isOpen) trace.reload();
+  const status = rowStatus === "processing" && work.isStopped ? "stopped" : rowStatus;
+  useDocumentNews({
+    serverId,
+    group: activeGroup,
+    isInWork: status === "processing" || gavPending,
+    answer,
+    onPush: reloadAll,
+    onPoll() {
+      reloadAll();
+      if (trace.isOpen) trace.reload();
+    },
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the time counts from the last answer
-  useEffect(() => {
-    if (!isInWork) return;
-    const timer = setInterval(poll, POLL_MS);
-    return () => clearInterval(timer);
-  }, [isInWork, answer]);
-
-  const takePush = useEffectEvent((body: unknown) => {
-    const push = parsePushPayload(body);
-    if (push?.category !== "documents") return;
-    const isOtherGroup = push.group && activeGroup && push.group !== activeGroup;
-    const isOtherDocument = push.documentId !== null && Number(push.documentId) !== serverId;
-    if (!isOtherGroup && !isOtherDocument) reloadAll();
-  });
-  useEffect(() => {
-    if (serverId === null) return;
-    return onPushEvent(({ kind, body }) => {
-      if (kind === "message") takePush(body);
-    });
-  }, [serverId]);
 
   return (
     <div className="screen listing document-screen">
@@ -143,7 +116,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
       <LoadState data={doc} error={error} reload={reload} loading={<DocumentToCome />}>
         {(doc) =>
           doc === null ? (
-            !actions.isDeleting && <EmptyState icon="file">Документ не найден</EmptyState>
+            !work.isDeleting && <EmptyState icon="file">Документ не найден</EmptyState>
           ) : (
             <DocumentCard
               {...{ doc, tags, status, gavPending, graphError, trace, autoExpandText, onOpenConferenceRef }}
@@ -152,12 +125,15 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
                 <DocumentCommands
                   doc={doc}
                   isAdmin={isAdmin}
-                  running={actions.running}
-                  isDeleting={actions.isDeleting}
-                  note={actions.note}
-                  onDownload={actions.download}
-                  onAsk={(name) => setDialog({ name, doc })}
-                  onAddPages={hasPages ? pages.addPages : undefined}
+                  running={work.running}
+                  isDeleting={work.isDeleting}
+                  note={work.note}
+                  pages={hasPages ? pages : null}
+                  onDownload={work.download}
+                  onAsk={(name) => {
+                    work.setNote(null);
+                    setDialog({ name, doc });
+                  }}
                 />
               }
             >
@@ -170,7 +146,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
                     canOpenText={["txt", "md"].includes(documentFormatOf(doc) ?? "")}
                     reloadKey={reloadKey}
                     onDocReload={reload}
-                    onNote={actions.setNote}
+                    onNote={work.setNote}
                     onOpenDialogRef={onOpenDialogRef}
                   />
                   <ScanSourceSection docId={id} reloadKey={reloadKey} />
@@ -180,16 +156,15 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
           )
         }
       </LoadState>
-      {pages.wizard}
       {dialog && (
         <Dialog
           {...dialog}
-          actions={actions}
+          work={work}
           pagesNode={
             hasPages && (
               <DocumentPagesBlock
                 busy={pages.isPreparing}
-                note={actions.note}
+                note={work.note}
                 onAddPages={pages.addPages}
                 onEditPages={pages.editPages}
               />
@@ -198,11 +173,12 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
           onClose={closeDialog}
           onSaved={() => {
             closeDialog();
-            actions.setNote(null);
+            work.setNote(null);
             reloadAll();
           }}
         />
       )}
+      {pages.wizard}
     </div>
   );
 }
@@ -210,22 +186,22 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
 type DialogProps = {
   name: DocumentDialog;
   doc: DocumentRow;
-  actions: ReturnType<typeof useDocumentActions>;
+  work: ReturnType<typeof useDocumentWork>;
+  pagesNode: ReactNode;
   onClose: () => void;
   onSaved: () => void;
-  pagesNode: ReactNode;
 };
 
-function Dialog({ name, doc, actions, pagesNode, onClose, onSaved }: DialogProps) {
-  if (name === "edit") return <DocumentEditModal {...{ doc, onClose, onSaved, pagesNode }} />;
+function Dialog({ name, doc, work, pagesNode, onClose, onSaved }: DialogProps) {
+  if (name === "edit") return <DocumentEditModal {...{ doc, pagesNode, onClose, onSaved }} />;
   if (name === "chunks") return <DocumentFragmentsModal documentId={doc.server_id} onClose={onClose} />;
   if (name === "share") {
     return (
       <DocumentShareModal
         serverId={doc.server_id}
-        actionBusy={actions.running !== null}
+        actionBusy={work.running !== null}
         onShareFile={async () => {
-          await actions.download("share");
+          await work.download("share");
           onClose();
         }}
         onClose={onClose}
@@ -239,9 +215,9 @@ function Dialog({ name, doc, actions, pagesNode, onClose, onSaved }: DialogProps
       onCancel={onClose}
       onConfirm={() => {
         onClose();
-        if (name === "delete") actions.remove();
-        else if (name === "cancelProcessing") actions.cancelProcessing();
-        else actions.process(name);
+        if (name === "delete") work.remove();
+        else if (name === "cancelProcessing") work.cancelProcessing();
+        else work.process(name);
       }}
     />
   );

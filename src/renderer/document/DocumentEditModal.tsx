@@ -12,8 +12,8 @@ type Props = {
   doc: DocumentRow;
   onClose: () => void;
   onSaved: () => void;
-  /** What can be done with the pages of a PDF. */
-  pagesNode?: ReactNode;
+  /** Leads to the pages of a PDF. */
+  pagesNode: ReactNode;
 };
 
 const LONGEST_TITLE = 500;
@@ -27,13 +27,14 @@ export function DocumentEditModal({ doc, onClose, onSaved, pagesNode }: Props) {
     content: doc.content ?? "",
   });
 
+  const isTouched = (name: keyof typeof values) => values[name] !== (doc[name] ?? "");
+
   const form = useSubmit(async () => {
     const title = values.title.trim();
     if (!title) throw new Error("Введите заголовок");
     // Others may have changed what was left alone here: it is sent as it is by now.
     const { doc: newest } = await callDomain("docs.get", { id: doc.id });
     const typed = { title, description: values.description.trim() || null, content: values.content || null };
-    const isTouched = (name: keyof typeof typed) => values[name] !== (doc[name] ?? "");
     await callDomain("docs.update", {
       id: doc.id,
       fields: {

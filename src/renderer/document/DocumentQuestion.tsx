@@ -1,6 +1,6 @@
 import type { DocumentRow } from "../../domain/repositories/DocumentRepository.ts";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
-import type { ProcessingAction } from "./useDocumentActions.ts";
+import type { ProcessingAction } from "./useDocumentWork.ts";
 
 type Question = { title: string; text: string; confirmLabel?: string; tone?: "danger" | "accent" };
 

@@ -6,7 +6,7 @@ import { useLiveData } from "../kit/useLiveData.ts";
 import { useWindowKey } from "../kit/useWindowKey.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { ComparedVersions } from "./ComparedVersions.tsx";
-import type { Note } from "./useDocumentActions.ts";
+import type { Note } from "./useDocumentWork.ts";
 import { type VersionAction, VersionHistoryList } from "./VersionHistoryList.tsx";
 import { VersionText } from "./VersionText.tsx";
 import { versionActionErrorText } from "./versionTexts.ts";

@@ -5,6 +5,7 @@ import { Badge } from "../kit/controls/Badge.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { LoadState } from "../kit/LoadState.tsx";
 import type { LiveData } from "../kit/useLiveData.ts";
 import { useOpenInNewTab } from "../kit/useOpenInNewTab.tsx";
@@ -32,7 +33,7 @@ type Props = LiveData<DocumentVersion[]> & {
 
 export function VersionHistoryList(props: Props) {
   const { data, error, reload, picked } = props;
-  const [isReloading, setIsReloading] = useState(false);
+  const refresh = useSubmit(reload);
   return (
     <Block
       title="История версий"
@@ -45,13 +46,9 @@ export function VersionHistoryList(props: Props) {
           small
           icon="refreshCw"
           iconSize={13}
-          busy={isReloading}
+          busy={refresh.isBusy}
           busyLabel="Обновить"
-          onClick={async () => {
-            setIsReloading(true);
-            await reload();
-            setIsReloading(false);
-          }}
+          onClick={refresh.submit}
         >
           Обновить
         </Button>

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { documentCancelSummary } from "../documents/useDocumentActions.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 
 export type ProcessingAction = "reprocess" | "fastReprocess" | "autoTag";
@@ -9,7 +10,7 @@ export type Note = { text: string; isError?: boolean };
 type DocumentIds = { id: number; server_id: number | null };
 
 /** What is done with the file and its processing: one thing at a time, with a word about how it went. */
-export function useDocumentActions(doc: DocumentIds | null | undefined, reload: () => Promise<void>) {
+export function useDocumentWork(doc: DocumentIds | null | undefined, reload: () => Promise<void>) {
   const [running, setRunning] = useState<DocumentAction | null>(null);
   const [note, setNote] = useState<Note | null>(null);
   const [isStopped, setIsStopped] = useState(false);
@@ -49,14 +50,10 @@ export function useDocumentActions(doc: DocumentIds | null | undefined, reload: 
   async function cancelProcessing() {
     if (!doc) return;
     await run("cancelProcessing", "Останавливаем обработку…", async () => {
-      const { jobs_cancelled: jobs = 0, queue_items_cancelled: queued = 0 } = await callDomain(
-        "docs.cancelProcessing",
-        { id: doc.id },
-      );
+      const report = await callDomain("docs.cancelProcessing", { id: doc.id });
       reload();
-      if (!jobs && !queued) return "Активной обработки не было — останавливать нечего";
-      setIsStopped(true);
-      return `Обработка остановлена — снято задач: ${jobs}${queued ? `, из очереди: ${queued}` : ""}`;
+      if (report.jobs_cancelled || report.queue_items_cancelled) setIsStopped(true);
+      return documentCancelSummary(report);
     });
   }
 
