@@ -10,7 +10,7 @@ export async function startSync() {
   const group = service.groups.get("sales");
   if (!group) throw new Error("The sample groups have changed");
   const db = await openTestGroupDb();
-  const { tagSync, articleSync, documentSync, conferenceSync, ...services } = createSyncServices({
+  const { tagSync, articleSync, documentSync, conferenceSync, dialogSync, ...services } = createSyncServices({
     openDb: async () => db,
     client: savrionClient,
   });
@@ -37,6 +37,7 @@ export async function startSync() {
     articleSync: inGroup("sales", articleSync),
     documentSync: inGroup("sales", documentSync),
     conferenceSync: inGroup("sales", conferenceSync),
+    dialogSync: inGroup("sales", dialogSync),
     db,
     group,
     service,

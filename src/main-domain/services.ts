@@ -109,6 +109,7 @@ export const {
   conferenceSync,
   dialogs,
   messages,
+  dialogSync,
 } = createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });
 export const { documentFolders, uploads, scanSessions, scanRecords, directUploads, uploadsQueue } =
   createUploadServices({
@@ -120,13 +121,18 @@ export const { documentFolders, uploads, scanSessions, scanRecords, directUpload
   });
 export const syncEngine = new SyncEngine({
   tagSync,
-  otherSyncs: { articles: articleSync, conferences: conferenceSync, documents: documentSync },
+  otherSyncs: {
+    articles: articleSync,
+    conferences: conferenceSync,
+    dialogs: dialogSync,
+    documents: documentSync,
+  },
   syncLog,
   groupCredentials,
   savrionCredentials,
   // Open lists show what came.
   onSynced(ran) {
-    for (const kind of ["tags", "articles", "conferences"] as const) {
+    for (const kind of ["tags", "articles", "conferences", "dialogs"] as const) {
       if (ran.includes(kind)) emitChatEvent(`${kind}-updated`, {});
     }
     if (ran.includes("documents")) emitChatEvent("docs-updated", {});

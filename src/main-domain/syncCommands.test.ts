@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { startCommands } from "../../testing/startCommands.ts";
 
-const ENTITIES = ["tags", "articles", "conferences", "documents"];
+const ENTITIES = ["tags", "articles", "conferences", "dialogs", "documents"];
 
 test("a sync brings everything, and the settings tell of it", async () => {
   const { dispatch } = await startCommands();
@@ -35,7 +35,7 @@ test("one failure doesn't hold up the others", async () => {
     service.switches.push({ match, status: 500, body: '{"detail":"Oops"}' });
   }
   const error = "tags: Server 500: Oops; conferences: Server 500: Oops";
-  expect(await dispatch("tags.sync")).toEqual({ ok: true, ran: ["articles", "documents"], error });
+  expect(await dispatch("tags.sync")).toEqual({ ok: true, ran: ["articles", "dialogs", "documents"], error });
   expect(await dispatch("sync.settingsGet")).toMatchObject({ lastSyncStatus: "partial", lastError: error });
   const sent = service.log.filter(({ method, path }) => method === "POST" && path.includes("/api/"));
   expect(sent.map(({ path }) => path)).toEqual(["/g/sales/api/articles"]);

@@ -44,8 +44,8 @@ export function addMessage(group: Group, dialog: Dialog, fields: NewMessage) {
     trace_id: null,
     ...fields,
   };
+  // The dialog keeps its `updated_at`: that tells of its title and access only.
   dialog.messages.push(message);
-  dialog.updated_at = new Date().toISOString();
   return message;
 }
 

@@ -19,6 +19,8 @@ const LAST_MESSAGE_TIME = `(SELECT messages.created_at FROM messages
   WHERE dialog_id = dialogs.id AND messages.sync_state <> 'pending_delete'
   ORDER BY messages.created_at DESC LIMIT 1)`;
 
+const ON_SERVER = "uuid IS NOT NULL AND server_id IS NOT NULL AND sync_state IN ('synced', 'pending_push')";
+
 /** The conversations of the current group with the assistant. */
 export function createDialogRepository(openDb: OpenDb) {
   const rows = syncedRows<DialogRow, ServerDialog>(openDb, {
@@ -55,6 +57,25 @@ export function createDialogRepository(openDb: OpenDb) {
     /** In their titles. */
     async search(query: string, { limit = 50 } = {}) {
       return localSearch(await getAll(), query, ["title"], limit);
+    },
+
+    /**
+     * Those that the server must have. Most changes of a dialog reach it by themselves and leave the row unsent, which
+     * is no reason to keep one that was deleted elsewhere.
+     */
+    async getSyncedIds() {
+      const db = await openDb();
+      const found = await db.getAllAsync<{ id: number }>(`SELECT id FROM dialogs WHERE ${ON_SERVER}`);
+      return new Set(found.map(({ id }) => id));
+    },
+
+    async findLocallySyncedMissingFromServer(serverUuids: string[]) {
+      const db = await openDb();
+      return db.getAllAsync<Pick<DialogRow, "id" | "uuid">>(
+        `SELECT id, uuid FROM dialogs
+         WHERE ${ON_SERVER} AND uuid NOT IN (SELECT value FROM json_each(?))`,
+        [JSON.stringify(serverUuids)],
+      );
     },
 
     async getByIds(ids: number[]) {

@@ -127,6 +127,21 @@ export class MessageRepository {
     return rows.map(({ version }) => version).join();
   }
 
+  /**
+   * Makes the messages of a dialog those of the server. Answers how many rows went, or null when a message has come or
+   * gone here since `version`: the server's list may be older than that, and says nothing about it.
+   */
+  async merge({ id, uuid }: { id: number; uuid: string }, messages: ServerMessage[], version: string) {
+    const db = await this.#openDb();
+    return db.withTransactionAsync(async () => {
+      if ((await this.getVersion(id)) !== version) return null;
+      // An empty list is more likely a fault of the server than a dialog that has lost all.
+      if (!messages.length) return 0;
+      await this.addMany(id, uuid, messages);
+      return this.pruneMissingFromServer(id, messages);
+    });
+  }
+
   /** Brings the messages that the server has of a dialog here. Answers those that were new. */
   async addMany(dialogId: number, dialogUuid: string, messages: ServerMessage[]) {
     const { matches, missing } = matchMessages(await this.#readCompared(dialogId), messages);

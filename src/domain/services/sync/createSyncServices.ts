@@ -11,6 +11,7 @@ import type { SavrionClient } from "../client/SavrionClient.ts";
 import { DocumentLists } from "../documents/DocumentLists.ts";
 import { createArticleSync } from "./ArticleSync.ts";
 import { createConferenceSync } from "./ConferenceSync.ts";
+import { createDialogSync } from "./DialogSync.ts";
 import { DocTombstones } from "./DocTombstones.ts";
 import { createDocumentSync } from "./DocumentSync.ts";
 import type { Transaction } from "./pullList.ts";
@@ -40,6 +41,7 @@ export function createSyncServices({ openDb, client }: Needs) {
 
   const dialogs = createDialogRepository(openDb);
   const messages = new MessageRepository(openDb);
+  const dialogSync = createDialogSync({ dialogs, messages, syncLog, transaction, client });
 
   return {
     syncLog,
@@ -56,5 +58,6 @@ export function createSyncServices({ openDb, client }: Needs) {
     conferenceSync,
     dialogs,
     messages,
+    dialogSync,
   };
 }

@@ -36,11 +36,14 @@ type Pull<Item> = {
   /** Brings one row into the database, as a part of a transaction. Null for one that the list should not have. */
   store: (item: Item) => Promise<Outcome | null>;
   rows: ListedRows & RemovableRows;
+  /** Takes away the rows that the list lacks. Without it they go as they are, unless they have changed. */
+  removeMissing?: (missing: { id: number }[]) => Promise<unknown>;
 };
 
 /** Brings a whole list of the server into the database and takes away what is no longer on it. */
 export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
   const { syncLog, transaction, entity, logName, pageSize, getPage, store, rows } = pull;
+  const { removeMissing = (missing) => removeSynced(missing, { transaction, rows }) } = pull;
 
   return logRun(syncLog, { entity, direction: "pull", logName }, async (report) => {
     const outcomes = { new: 0, updated: 0, skipped: 0 };
@@ -60,7 +63,7 @@ export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
     );
     const missing = await findMissing(list, syncedBefore);
     if (missing.length) report.error = await doubtsAbout(list, missing.length);
-    if (!report.error) await removeSynced(missing, { transaction, rows });
+    if (!report.error) await removeMissing(missing);
     return { pulled: report.count, seen: uuids.size, missing: missing.length };
   });
 

@@ -1,0 +1,141 @@
+import { expect, test, vi } from "vitest";
+import { addDialog, addMessage } from "../../../../testing/service/dialogs.ts";
+import { startSync } from "../../../../testing/startSync.ts";
+
+/** The sales group with its dialogs here; the first of them as the server and as this computer have it. */
+async function startPulled() {
+  const sync = await startSync();
+  const { service, group, dialogs, messages, dialogSync, syncLog } = sync;
+  for (let count = 0; count < 4; count++) addDialog(group, { user_id: 1, title: `Чат ${count}` });
+  await dialogSync.pull();
+  const [onServer] = group.dialogs;
+  const here = await dialogs.getByUuid(onServer?.uuid ?? "");
+  if (!onServer || !here?.uuid) throw new Error("The sample groups have changed");
+  return {
+    ...sync,
+    onServer,
+    here: { ...here, uuid: here.uuid },
+    textsHere: async () => (await messages.getByDialog(here.id)).map(({ content }) => content),
+    titlesHere: async () => (await dialogs.getAll()).map(({ title }) => title),
+    lastLogged: async () => (await syncLog.getRecent(1))[0],
+    /** How many dialogs were fetched during the run. */
+    async detailsAskedBy(run: () => Promise<unknown>) {
+      const asked = service.log.length;
+      await run();
+      return service.log
+        .slice(asked)
+        .filter(({ method, path }) => method === "GET" && /dialogs\/\d+$/.test(path)).length;
+    },
+  };
+}
+
+const NEWER = { updated_at: "2030-01-01T00:00:00Z" };
+
+test("dialogs come with their messages; those that seem unchanged are not fetched again for a while", async () => {
+  const { dialogSync, group, onServer, detailsAskedBy, textsHere, titlesHere } = await startPulled();
+  expect(await textsHere()).toEqual(onServer.messages.map(({ content }) => content));
+
+  // On another device. The list tells nothing of a new message.
+  addMessage(group, onServer, { role: "user", content: "А по качеству?" });
+  Object.assign(group.dialogs[1] ?? {}, { title: "Воронка", ...NEWER });
+  expect(await detailsAskedBy(dialogSync.pull)).toBe(1);
+  expect(await titlesHere()).toContain("Воронка");
+  expect(await textsHere()).not.toContain("А по качеству?");
+
+  const later = performance.now() + 16 * 60_000;
+  vi.spyOn(performance, "now").mockReturnValue(later);
+  expect(await detailsAskedBy(dialogSync.pull)).toBe(group.dialogs.length);
+  expect(await textsHere()).toContain("А по качеству?");
+});
+
+test("a title from here outlasts a server that has found none, and is not asked about again", async () => {
+  const { dialogSync, dialogs, onServer, here, detailsAskedBy } = await startPulled();
+  Object.assign(onServer, { title: "Новый диалог" });
+  await dialogs.update(here.id, { title: "Сколько времени на приёмку?" });
+  expect(await detailsAskedBy(dialogSync.pull)).toBe(1);
+  expect(await detailsAskedBy(dialogSync.pull)).toBe(0);
+  Object.assign(onServer, { access_level: "public", ...NEWER });
+  await dialogSync.pull();
+  const kept = { title: "Сколько времени на приёмку?", access_level: "public", sync_state: "synced" };
+  expect(await dialogs.getById(here.id)).toMatchObject(kept);
+});
+
+test("a question that is asked while its dialog is fetched stays, and the dialog is fetched again", async () => {
+  const { dialogSync, messages, group, service, onServer, here, ...sync } = await startPulled();
+  const detail = `GET /g/sales/api/v1/dialogs/${onServer.id}`;
+  Object.assign(onServer, NEWER);
+  service.switches.push({
+    match: detail,
+    times: 1,
+    delayMs: 300,
+    status: 200,
+    body: JSON.stringify(onServer),
+  });
+  const fetchAndAsk = () =>
+    sync.actDuring(detail, dialogSync.pull, async () => {
+      const { id, uuid } = addMessage(group, onServer, { role: "user", content: "А по качеству?" });
+      const question = {
+        dialogId: here.id,
+        dialogUuid: here.uuid,
+        role: "user",
+        content: "А по качеству?",
+      } as const;
+      await messages.add({ ...question, uuid, serverId: id });
+    });
+  expect(await sync.detailsAskedBy(fetchAndAsk)).toBe(2);
+  expect(await sync.textsHere()).toEqual(onServer.messages.map(({ content }) => content));
+});
+
+test("a dialog that was deleted elsewhere goes, one that the list only left out stays", async () => {
+  const { dialogSync, dialogs, group, service, here, titlesHere } = await startPulled();
+  await dialogs.update(here.id, { title: "Моё название" });
+  group.dialogs.shift();
+  const [unlisted, ...listed] = group.dialogs;
+  const body = JSON.stringify({ items: listed, total: listed.length });
+  service.switches.push({ match: "dialogs?page", times: 1, status: 200, body });
+  await dialogSync.pull();
+  expect((await titlesHere()).toSorted()).toEqual(
+    [unlisted, ...listed].map((dialog) => dialog?.title).toSorted(),
+  );
+});
+
+test("an ended session, which gets an empty list, deletes nothing and is renewed", async () => {
+  const { dialogSync, group, service, titlesHere, lastLogged } = await startPulled();
+  const all = await titlesHere();
+  group.sessions.clear();
+  Object.assign(group.dialogs[0] ?? {}, { title: "Приёмка", ...NEWER });
+  expect(await dialogSync.pull()).toMatchObject({ pulled: all.length, suspiciousEmpty: false });
+  expect(await titlesHere()).toContain("Приёмка");
+
+  // With a living session the list is as doubtful, but nothing can be done.
+  service.switches.push({ match: "dialogs?page", status: 200, body: '{"items":[],"total":0}' });
+  for (let round = 0; round < 2; round++) {
+    expect(await dialogSync.pull()).toMatchObject({ pulled: 0, suspiciousEmpty: true });
+  }
+  expect(await titlesHere()).toHaveLength(all.length);
+  expect(await lastLogged()).toMatchObject({
+    status: "ok",
+    error: `reap deferred: ${all.length} из ${all.length} (прошлый чистый pull: ${all.length})`,
+  });
+  expect(service.log.filter(({ path }) => path.endsWith("/auth/profile"))).toHaveLength(3);
+});
+
+test("a refused deletion brings the dialog back and holds up nothing", async () => {
+  const { dialogSync, dialogs, group, here, titlesHere, lastLogged } = await startPulled();
+  const [others, gone, mine] = await Promise.all(group.dialogs.map(({ uuid }) => dialogs.getByUuid(uuid)));
+  Object.assign(group.dialogs[0] ?? {}, { user_id: 2 });
+  group.dialogs.splice(1, 1);
+  for (const dialog of [others, gone, mine]) await dialogs.softDelete(dialog?.id ?? 0);
+  await dialogs.create({ title: "Без связи" });
+
+  expect(await dialogSync.push()).toEqual({ pushed: 3 });
+  expect(await lastLogged()).toMatchObject({ entity: "dialog", direction: "push", status: "ok", count: 3 });
+  expect(group.dialogs.map(({ title }) => title)).toEqual([
+    here.title,
+    "Чат 1",
+    "Чат 2",
+    "Чат 3",
+    "Без связи",
+  ]);
+  expect((await titlesHere()).toSorted()).toEqual(group.dialogs.map(({ title }) => title).toSorted());
+});

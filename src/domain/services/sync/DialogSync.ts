@@ -1,0 +1,283 @@
+import type { DialogRepository } from "../../repositories/DialogRepository.ts";
+import type { MessageRepository } from "../../repositories/MessageRepository.ts";
+import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
+import type { DialogRow } from "../../utils/chat.ts";
+import { compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
+import { isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { isMissing, isRefusal, statusOf } from "../../utils/serviceErrors.ts";
+import type { ServiceDialog, ServiceMessage } from "../client/dialogs.ts";
+import type { SavrionClient } from "../client/SavrionClient.ts";
+import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
+import { groupRuns } from "./groupRuns.ts";
+import { logRun } from "./logRun.ts";
+import { type Outcome, pullList, type Transaction } from "./pullList.ts";
+import type { PageRequest } from "./readList.ts";
+
+type Needs = {
+  dialogs: DialogRepository;
+  messages: MessageRepository;
+  syncLog: SyncLogRepository;
+  transaction: Transaction;
+  client: SavrionClient;
+};
+
+/** A dialog of the list, with its messages where they were fetched. */
+type FetchedDialog = ServiceDialog & {
+  found: "unchanged" | "deleted" | "listed" | "whole";
+  /** What the dialog had here when it was asked for. */
+  version: string;
+};
+
+export type DialogSync = ReturnType<typeof createDialogSync>;
+
+const PAGE_SIZE = 100;
+const DETAIL_CHUNK = 5;
+const AUTH_PROBE_INTERVAL_MS = 5 * 60 * 1000;
+const FULL_DETAIL_INTERVAL_MS = 15 * 60 * 1000;
+const MERGE_ATTEMPTS = 5;
+
+/**
+ * Keeps the dialogs of a group as its server has them. Messages are only read from there: whoever writes one sends it,
+ * and the server stores the answers itself.
+ */
+export function createDialogSync({ dialogs, messages, syncLog, transaction, client }: Needs) {
+  /** By group, on the clock that nobody can set back. */
+  const lastFullDetails = new Map<string, number>();
+  const lastLivingSessions = new Map<string, number>();
+  /** A list that was asked for before the deletion would bring them back. */
+  const deletedHere = new Set<string | null>();
+
+  return { ...groupRuns({ pull, push }), pullMessages, deleteOnServer };
+
+  /** An expired session is not refused the list, but gets an empty one. */
+  async function pull() {
+    const first = await pullOnce();
+    if (!first.suspiciousEmpty || !(await renewDeadSession())) return first;
+    console.log("[DialogSync] пустой мягкий список + дохлая сессия — перелогин, повторяем pull");
+    const second = await pullOnce();
+    return {
+      pulled: first.pulled + second.pulled,
+      messagesPulled: first.messagesPulled + second.messagesPulled,
+      suspiciousEmpty: second.suspiciousEmpty,
+    };
+  }
+
+  /** The profile does refuse it. Then the client signs in anew, which shows in the cookie. */
+  async function renewDeadSession() {
+    const group = requireWindowGroup();
+    if (isRecent(lastLivingSessions.get(group), AUTH_PROBE_INTERVAL_MS)) return false;
+    const before = await client.activeSessionCookie();
+    try {
+      await client.getProfile();
+    } catch (error) {
+      console.warn("[DialogSync] auth probe failed:", errorMessage(error));
+      return false;
+    }
+    const after = await client.activeSessionCookie();
+    if (after && after !== before) return true;
+    lastLivingSessions.set(group, performance.now());
+    return false;
+  }
+
+  async function pullOnce() {
+    const group = requireWindowGroup();
+    const startedAt = performance.now();
+    // The list doesn't tell of new messages.
+    const isFull = !isRecent(lastFullDetails.get(group), FULL_DETAIL_INTERVAL_MS);
+    const disturbed = new Map<string, ServiceDialog>();
+    let messagesPulled = 0;
+    let failedCount = 0;
+
+    const { pulled, seen, missing } = await pullList<FetchedDialog>({
+      syncLog,
+      transaction,
+      entity: "dialog",
+      logName: "DialogSync",
+      pageSize: PAGE_SIZE,
+      getPage,
+      store,
+      rows: dialogs,
+      removeMissing,
+    });
+    for (const dialog of disturbed.values()) {
+      const row = await dialogs.getByUuid(dialog.uuid);
+      if (row) await pullMessages(row, async () => (await client.getDialog(dialog.id)).messages ?? []);
+    }
+    if (isFull && !failedCount) lastFullDetails.set(group, startedAt);
+    return { pulled, messagesPulled, suspiciousEmpty: seen === 0 && missing > 0 };
+
+    async function getPage(request: PageRequest) {
+      const page = await client.getDialogs(request);
+      const items: FetchedDialog[] = [];
+      for (let start = 0; start < page.items.length; start += DETAIL_CHUNK) {
+        items.push(...(await Promise.all(page.items.slice(start, start + DETAIL_CHUNK).map(fetchDetail))));
+      }
+      return { ...page, items };
+    }
+
+    async function fetchDetail(listed: ServiceDialog): Promise<FetchedDialog> {
+      const row = await dialogs.getByUuid(listed.uuid);
+      const version = row ? await messages.getVersion(row.id) : "";
+      if (!isFull && row && isUpToDate(row, listed)) return { ...listed, found: "unchanged", version };
+      try {
+        const detail = await client.getDialog(listed.id);
+        messagesPulled += detail.messages?.length ?? 0;
+        return { ...listed, ...detail, found: "whole", version };
+      } catch (error) {
+        if (isMissing(error)) return { ...listed, found: "deleted", version };
+        const text = `[DialogSync] detail fetch failed for ${listed.id}, falling back to list-item:`;
+        console.warn(text, errorMessage(error));
+        failedCount += 1;
+        return { ...listed, found: "listed", version };
+      }
+    }
+
+    async function store({ found, version, messages: sent = [], ...dialog }: FetchedDialog) {
+      if (deletedHere.has(dialog.uuid)) return null;
+      if (found === "unchanged") return "skipped";
+      const row = await dialogs.getByUuid(dialog.uuid);
+      if (found === "deleted") {
+        if (row) await dialogs.hardDelete(row.id);
+        return "skipped";
+      }
+      const outcome = await storeDialog(row, dialog);
+      const id = row?.id ?? (await dialogs.getByUuid(dialog.uuid))?.id;
+      const merged =
+        id && found === "whole" && (await mergeMessages({ id, uuid: dialog.uuid }, sent, version));
+      if (merged === null) disturbed.set(dialog.uuid, dialog);
+      return outcome;
+    }
+  }
+
+  async function storeDialog(row: DialogRow | null, dialog: ServiceDialog): Promise<Outcome> {
+    // Until the server has found a name, the dialog bears its first question here.
+    const title = isDefaultDialogTitle(dialog.title) ? (row?.title ?? dialog.title) : dialog.title;
+    if (row && compareByUpdatedAt(row, dialog) === "local") {
+      const { user_id, share_link_hash } = row;
+      await dialogs.backfillMetadata(row.id, {
+        user_id: user_id ?? dialog.user_id,
+        share_link_hash: share_link_hash ?? dialog.share_link_hash,
+      });
+      // A change that the server has by now leaves nothing unsent, and the dialog need not be fetched each time.
+      const isSent = row.title === title && row.access_level === dialog.access_level;
+      if (row.sync_state !== "pending_push" || !isSent) return "skipped";
+    }
+    await dialogs.upsertFromServer({ ...dialog, title });
+    return row ? "updated" : "new";
+  }
+
+  /** A dialog can be missing from the list for other reasons than its deletion, so the server is asked for each. */
+  async function removeMissing(missing: { id: number }[]) {
+    for (let start = 0; start < missing.length; start += DETAIL_CHUNK) {
+      await Promise.all(missing.slice(start, start + DETAIL_CHUNK).map(({ id }) => removeIfGone(id)));
+    }
+  }
+
+  async function removeIfGone(id: number) {
+    const row = await dialogs.getById(id);
+    if (!row?.server_id) return;
+    try {
+      await client.getDialog(row.server_id);
+    } catch (error) {
+      // Somebody else's dialog is refused once it is no longer meant for this user.
+      const isGone = isMissing(error) || statusOf(error) === 403;
+      if (isGone) await dialogs.hardDelete(id);
+      else console.warn(`[DialogSync] missing dialog ${id} stays:`, errorMessage(error));
+    }
+  }
+
+  /**
+   * Makes the messages of a dialog those that are fetched. When somebody writes here meanwhile, they are fetched again.
+   */
+  async function pullMessages(
+    dialog: Pick<DialogRow, "id" | "uuid">,
+    fetchMessages: () => Promise<ServiceMessage[]>,
+  ) {
+    const { id, uuid } = dialog;
+    if (!uuid) return;
+    for (let attempt = 0; attempt < MERGE_ATTEMPTS; attempt++) {
+      const version = await messages.getVersion(id);
+      if ((await mergeMessages({ id, uuid }, await fetchMessages(), version)) !== null) return;
+    }
+    throw new Error(`Dialog ${id} changes all the time`);
+  }
+
+  async function mergeMessages(
+    dialog: { id: number; uuid: string },
+    sent: ServiceMessage[],
+    version: string,
+  ) {
+    const pruned = await messages.merge(dialog, sent, version);
+    if (pruned) console.log(`[DialogSync] pruned ${pruned} zombie messages in dialog ${dialog.id}`);
+    return pruned;
+  }
+
+  /** Sends deletions and new dialogs. Whoever changes one that the server knows sends the change himself. */
+  async function push() {
+    return logRun(syncLog, { entity: "dialog", direction: "push", logName: "DialogSync" }, async (report) => {
+      const deleted = await pushDeletes();
+      const created = await pushCreates();
+      report.count = deleted + created;
+      console.log(`[DialogSync] push: del=${deleted} new=${created}`);
+      return { pushed: report.count };
+    });
+  }
+
+  async function pushDeletes() {
+    let count = 0;
+    for (const dialog of await dialogs.getPendingDelete()) {
+      try {
+        await deleteOnServer(dialog);
+        count += 1;
+      } catch (error) {
+        if (!isRefusal(error)) throw error;
+        console.warn(`[DialogSync] delete rejected for dialog ${dialog.id}:`, error.message);
+      }
+    }
+    return count;
+  }
+
+  /** Takes a dialog that is marked for it away for good. One whose deletion the server refuses comes back. */
+  async function deleteOnServer({ id, server_id, uuid }: DialogRow) {
+    try {
+      if (server_id !== null) await client.deleteDialog(server_id);
+    } catch (error) {
+      if (!isMissing(error)) {
+        if (isRefusal(error)) await dialogs.restore(id);
+        throw error;
+      }
+    }
+    deletedHere.add(uuid);
+    await dialogs.hardDelete(id);
+  }
+
+  async function pushCreates() {
+    let count = 0;
+    for (const { id, server_id, mode, graph_mode, title, access_level } of await dialogs.getPendingPush()) {
+      if (server_id !== null) continue;
+      try {
+        const created = await client.createDialog({ mode, graph_mode, title, access_level });
+        await dialogs.markSynced(id, created.id, created.uuid);
+        count += 1;
+      } catch (error) {
+        if (!isRefusal(error)) throw error;
+        console.warn(`[DialogSync] create rejected for dialog ${id}:`, error.message);
+      }
+    }
+    return count;
+  }
+}
+
+function isUpToDate(row: DialogRow, listed: ServiceDialog) {
+  const isShared = listed.access_level === "link" || listed.access_level === "public";
+  return (
+    row.sync_state === "synced" &&
+    compareByUpdatedAt(row, listed) !== "server" &&
+    row.user_id !== null &&
+    !(isShared && row.share_link_hash === null)
+  );
+}
+
+const isRecent = (at: number | undefined, maxAgeMs: number) =>
+  at !== undefined && performance.now() - at < maxAgeMs;
