@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
@@ -14,8 +14,8 @@ const INSTALLATION = "opt/korvan";
 const ARCHITECTURES: Record<string, string> = { x64: "amd64", arm64: "arm64" };
 
 /**
- * The system keeps the browser up to date. Ubuntu's own Chromium is not among them: it is shut in and can't read the
- * folder that the application gives it.
+ * A browser of the system gets its security updates from there. Ubuntu's own Chromium is not among them: it is shut in
+ * and can't read the folder that the application gives it.
  */
 const BROWSERS = "google-chrome-stable | microsoft-edge-stable";
 const DEPENDS = [
@@ -73,7 +73,9 @@ async function makeDebianPackage(folder: string, { version, build }: { version: 
   };
   const lines = Object.entries(control).map(([name, value]) => `${name}: ${value}\n`);
   writeFile(join(folder, "DEBIAN"), "control", lines.join(""));
-  execFileSync("chmod", ["-R", "a+rX,u+w,go-w", folder]);
+  // Whatever rights the files have here. A patch knows none, so only what it can't change may be executable.
+  execFileSync("chmod", ["-R", "a-x,a+rX,u+w,go-w", folder]);
+  for (const program of ["korvan", "node"]) chmodSync(join(folder, INSTALLATION, program), 0o755);
 
   const file = join(packagesFolder, `korvan-desktop-${version}-build${build}.deb`);
   // The usual compression takes minutes.
@@ -85,6 +87,7 @@ async function makeDebianPackage(folder: string, { version, build }: { version: 
 function makePatch(work: string, earlierPackage: string, laterPackage: string) {
   const from = unpack(earlierPackage, join(work, "earlier"));
   const to = unpack(laterPackage, join(work, "later"));
+  if (from.build >= to.build) throw new Error(`Build ${from.build} is not earlier than build ${to.build}`);
   const file = join(packagesFolder, `korvan-update_${from.build}-${to.build}_linux.tar.gz`);
   rmSync(file, { force: true });
   const obstacles =

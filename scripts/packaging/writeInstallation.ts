@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { chmodSync, cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join, relative, sep } from "node:path";
 import { build } from "vite";
 
@@ -33,12 +33,7 @@ export async function writeInstallation(folder: string, buildNumber: number) {
   await writeStart(folder);
   // A patch that empties a folder removes it, so no build has any.
   execFileSync("find", [folder, "-type", "d", "-empty", "-delete"]);
-  // Whatever rights the files have here. A patch knows none, so those that it can change need no others.
-  execFileSync("chmod", ["-R", "a-x,a+rX,u+w,go-w", folder]);
-
-  const runtime = join(root, "node_modules", `node-${platform}-${arch}`, "bin/node");
-  cpSync(runtime, join(folder, "node"));
-  for (const program of ["node", "korvan"]) chmodSync(join(folder, program), 0o755);
+  cpSync(join(root, "node_modules", `node-${platform}-${arch}`, "bin/node"), join(folder, "node"));
 }
 
 /**

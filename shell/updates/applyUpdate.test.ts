@@ -116,7 +116,7 @@ function whileFailing(fails: (call: string, path: string) => boolean, action: ()
   // No waiting for better times.
   let now = 0;
   const clock = vi.spyOn(Date, "now").mockImplementation(() => {
-    now += 10_000;
+    now += 60_000;
     return now;
   });
   syncBuiltinESMExports();

@@ -22,7 +22,7 @@ type Journal = {
 
 /** Stands in the changed folder as long as its files may belong to two builds. */
 const WORK = ".update";
-const PATIENCE_MS = 3000;
+const PATIENCE_MS = 10_000;
 const PAUSE_MS = 100;
 
 export const sha256 = (data: Buffer) => hash("sha256", data);
@@ -59,14 +59,13 @@ export function changeFiles(folder: string, backup: string, changes: FileChange[
     if (!isWritten) throw new Error(`запись не сошлась после записи: ${path}`);
   }
 
-  const deadline = Date.now() + PATIENCE_MS;
   for (const [index, { path, after }] of changes.entries()) {
     const target = join(folder, path);
     if (after) {
       mkdirSync(dirname(target), { recursive: true });
-      insist(deadline, () => renameSync(staged(index), target));
+      insist(() => renameSync(staged(index), target));
     } else {
-      insist(deadline, () => removeFile(folder, target));
+      insist(() => removeFile(folder, target));
     }
   }
   cleanUp(folder, backup);
@@ -77,16 +76,17 @@ export function changeFiles(folder: string, backup: string, changes: FileChange[
  * are kept, and a later call tries again.
  */
 export function undoChanges(folder: string) {
+  // One for all, because it goes on past a file that stays locked.
+  const deadline = Date.now() + PATIENCE_MS;
   const journal = readJournal(folder);
   const files = (journal?.files ?? []).map((file) => {
-    const now = readFileOrNull(join(folder, file.path));
+    const now = insist(() => readFileOrNull(join(folder, file.path)), deadline);
     return { ...file, now: now && sha256(now) };
   });
   const isWhole = files.every(({ now, after }) => now === after);
   // Otherwise an installer has replaced everything since, and the copies belong to a build that is gone.
   const isOurs = files.every(({ now, before, after }) => now === null || now === before || now === after);
 
-  const deadline = Date.now() + PATIENCE_MS;
   // Backwards, because a file may have made way for a folder of its name.
   const left = isWhole || !isOurs ? [] : files.reverse().filter((file) => !isRestored(file));
   if (left.length === 0) cleanUp(folder, journal?.backup);
@@ -96,7 +96,7 @@ export function undoChanges(folder: string) {
     if (before && now === before) return true;
     const target = join(folder, path);
     try {
-      insist(deadline, () => (before ? restore(folder, target, copy) : removeFile(folder, target)));
+      insist(() => (before ? restore(folder, target, copy) : removeFile(folder, target)), deadline);
       return true;
     } catch {
       return false;
@@ -145,11 +145,10 @@ function cleanUp(folder: string, backup: string | undefined) {
 }
 
 /** Tries again until the deadline: a process that is ending, or a virus scanner, holds a file for a moment. */
-function insist(deadline: number, action: () => void) {
+function insist<Result>(action: () => Result, deadline = Date.now() + PATIENCE_MS) {
   for (;;) {
     try {
-      action();
-      return;
+      return action();
     } catch (error) {
       if (Date.now() > deadline) throw error;
       sleepSync(PAUSE_MS);
