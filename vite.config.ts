@@ -42,8 +42,8 @@ const pdfFiles: Plugin = {
 function pdfFileNames() {
   const filesIn = (folder: string) =>
     readdirSync(join(PDF_READER, folder)).map((name) => `${folder}/${name}`);
-  const decoders = filesIn("wasm").filter((name) => name.endsWith("nowasm_fallback.js"));
-  return [...filesIn("cmaps"), ...filesIn("standard_fonts"), ...decoders];
+  const decoders = filesIn("wasm").filter((name) => /nowasm_fallback\.js$|LICENSE/.test(name));
+  return ["LICENSE", ...filesIn("cmaps"), ...filesIn("standard_fonts"), ...decoders];
 }
 
 // Without the React plug-in on purpose: its inline script would not pass the page's content security policy.

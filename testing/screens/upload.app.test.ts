@@ -3,13 +3,15 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { chooseFiles } from "../chooseFiles.ts";
+import { drawPage } from "../drawPage.ts";
+import { makePdf } from "../makePdf.ts";
+import { addDocument } from "../service/documents.ts";
 import { findAccessFaults } from "../startPages.ts";
 import { startSignedIn } from "../startSignedIn.ts";
 import { temporaryFolder } from "../temporaryFolder.ts";
 
 const office = (name: string) => join(import.meta.dirname, "../service/office/documents", name);
 const SCAN = office("Накладная № 1187, скан.pdf");
-const PHOTO = office("Акт о недостатках, фото.jpg");
 const CONTRACT = office("Договор № 14-М с библиотекой.pdf");
 
 let running: Awaited<ReturnType<typeof startSignedIn>>;
@@ -31,6 +33,12 @@ const button = (name: string | RegExp) => page.getByRole("button", { name, exact
 const choose = (files: string[], opener: string) => chooseFiles(page, files, () => button(opener).click());
 const titles = () => running.group.documents.map(({ title }) => title);
 
+async function takePhoto() {
+  const photo = join(temporaryFolder(), "Фото.png");
+  await drawPage(["Фотография страницы"], { dpi: 50 }).png().toFile(photo);
+  return photo;
+}
+
 test("a scan is called what stands on it, another file what the user writes, and both arrive", async () => {
   const note = join(temporaryFolder(), "Заметка.txt");
   writeFileSync(note, "Позвонить на склад");
@@ -47,7 +55,7 @@ test("a scan is called what stands on it, another file what the user writes, and
 
 test("pages of several files are put in order, kept as a draft, and sent as one document", async () => {
   const sheets = () => page.locator(".page-sheet-caption").allInnerTexts();
-  await choose([CONTRACT, PHOTO], "Загрузить файлы");
+  await choose([CONTRACT, await takePhoto()], "Загрузить файлы");
   await button("→ Объединить все файлы в один документ").click();
   await expect.poll(() => page.locator(".page-sheet img").count()).toBe(2);
   await button("Позже").first().press("Enter");
@@ -70,9 +78,27 @@ test("pages of several files are put in order, kept as a draft, and sent as one 
   await openDocuments();
   await button("Продолжить").click();
   await page.getByText("90°").waitFor();
-  expect(await sheets()).toEqual([expect.stringContaining("фото.jpg"), expect.stringContaining("14-М")]);
+  expect(await sheets()).toEqual([expect.stringContaining("Фото.png"), expect.stringContaining("14-М")]);
   await button("Загрузить (2 стр.)").click();
   await page.getByText(/^Загружен документ «Мебель для библиотеки · /).waitFor();
   expect(titles()).toContainEqual(expect.stringMatching(/^Мебель для библиотеки · /));
   expect(await page.getByText("Незаконченное объединение").count()).toBe(0);
+}, 120_000);
+
+test("a PDF loses a page and gets a photo, but one page always stays", async () => {
+  const bytes = makePdf(["One", "Two"].map((text) => [{ text, y: 700 }]));
+  const file = { filename: "Акт.pdf", type: "application/pdf", bytes };
+  const { versions } = addDocument(running.group, { title: "Акт о переезде" }, file, null);
+  await openDocuments();
+  await page.getByText("Акт о переезде").click();
+  await button("Изменить").click();
+  await button("Переставить или удалить страницы…").click();
+  await button("Убрать").first().click();
+  await button("Убрать").click();
+  await choose([await takePhoto()], "Добавить фото или PDF");
+  await button("Собрать заново (2 стр.)").click();
+  await page.getByText("станет 2 (было 2)").waitFor();
+  await button("Собрать заново").click();
+  await page.getByText("Страниц стало 2.").first().waitFor();
+  expect(versions).toHaveLength(2);
 }, 120_000);

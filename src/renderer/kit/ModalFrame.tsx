@@ -190,7 +190,13 @@ export function ModalFrame({
         {sizing &&
           !sizing.isMaximized &&
           EDGES.map((edge) => (
-            <span key={edge} className={`modal-edge ${edge}`} aria-hidden="true" {...sizing.edge(edge)} />
+            <span
+              key={edge}
+              className={`modal-edge ${edge}`}
+              aria-hidden="true"
+              title="Потяните, чтобы изменить размер окна"
+              {...sizing.edge(edge)}
+            />
           ))}
       </div>
     </div>,

@@ -19,6 +19,7 @@ const WHOLE_WINDOW: CSSProperties = {
   maxHeight: "none",
   margin: 0,
   borderRadius: 0,
+  transform: "none",
 };
 
 /**

@@ -3,6 +3,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { useModalDrag } from "../kit/useModalDrag.ts";
+import { useModalSizing } from "../kit/useModalSizing.ts";
 import { FileTitleField } from "./FileTitleField.tsx";
 import { FirstPagesTextModal } from "./FirstPagesTextModal.tsx";
 import type { NamedFile } from "./uploadState.ts";
@@ -23,6 +24,8 @@ type Props = {
   onCancel: () => void;
 };
 
+const LEAST_SIZE = { width: 420, height: 260 };
+
 /** Proposes a title for each chosen file before it is sent. */
 export function DocumentTitlesModal(props: Props) {
   const { items, recognising, retry, busy, error, onTitle, onSwitchMerge, onConfirm, onCancel } = props;
@@ -39,6 +42,7 @@ export function DocumentTitlesModal(props: Props) {
       title={retry ? "Не загрузились" : "Названия документов"}
       width={680}
       drag={useModalDrag()}
+      sizing={useModalSizing(LEAST_SIZE, "docs-names-modal-size-v1")}
       closeLabel="Закрыть, ничего не загружая"
       closeOnEscape={false}
       closeOnBackdrop={false}

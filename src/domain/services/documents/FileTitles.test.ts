@@ -32,6 +32,7 @@ test.each([
   },
   { name: "scan.txt", bytes: `x${"Ы".repeat(4096)}`, title: `x${"Ы".repeat(98)}…` },
   { name: "scan.txt", bytes: "12.03.2026", title: "scan" },
+  { name: "План.md", bytes: "# Заказ библиотеки\n\nСроки", title: "Заказ библиотеки" },
   { name: "doc1.pdf", bytes: contract, title: "SUPPLY CONTRACT No 7" },
   { name: "IMG_2031.pdf", bytes: scan, title: "" },
   { name: "Акт_сверки__март.pdf", bytes: scan, title: "Акт сверки март" },

@@ -83,7 +83,9 @@ export class FileTitles {
     if (SUGGEST_PLAIN_TEXT_EXTS.includes(extension)) {
       const text = decodeHead(await readHead(path, SUGGEST_TEXT_HEAD));
       const lines = textHead(text.split("\n").map((line) => line.trim()));
-      return { title: suggestTitle(text), textPages: lines.length > 0 ? [lines] : null };
+      // What makes a heading in Markdown is no part of the title.
+      const title = suggestTitle(text.replace(/^#+ /gm, ""));
+      return { title, textPages: lines.length > 0 ? [lines] : null };
     }
     switch (extension) {
       case "pdf": {
