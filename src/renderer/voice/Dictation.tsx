@@ -63,6 +63,7 @@ function DictationTools({ text, onText, disabled }: Props) {
           if (spoken) write(spoken);
           else setHint("Не расслышал — попробуйте ещё раз, говорите громче и чётче");
         }}
+        onFailure={setHint}
       />
     </>
   );

@@ -1,5 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { PlayerBar } from "../kit/controls/PlayerBar.tsx";
+import { useTimedState } from "../kit/hooks/useTimedState.ts";
 import { HEARS_SPEECH } from "./hearsSpeech.ts";
 import { type Speech, ttsPlayer } from "./TtsPlayer.ts";
 import { VoiceBundlesModal } from "./VoiceBundlesModal.tsx";
@@ -17,7 +18,10 @@ function ReadAloudButton({ text }: { text: string }) {
   );
   const [offersVoices, setOffersVoices] = useState(false);
   const state = speech?.state ?? "idle";
-  const failure = useFailure(state === "error" ? speech : null);
+  const [failure, setFailure] = useTimedState<Speech | null>(null, FAILURE_SHOWN_MS);
+  useEffect(() => {
+    if (speech?.state === "error") setFailure(speech);
+  }, [speech, setFailure]);
 
   async function press() {
     if (ttsPlayer.speech.text === text && ttsPlayer.isActive()) return ttsPlayer.stop();
@@ -28,7 +32,7 @@ function ReadAloudButton({ text }: { text: string }) {
   return (
     <>
       <PlayerBar state={state === "error" ? "idle" : state} onPress={press} />
-      {failure && (
+      {failure && failure === speech && (
         <span className="note" role="alert">
           {" "}
           Озвучка не удалась: {failure.message}
@@ -37,15 +41,4 @@ function ReadAloudButton({ text }: { text: string }) {
       {offersVoices && <VoiceBundlesModal onClose={() => setOffersVoices(false)} />}
     </>
   );
-}
-
-/** A failure for as long as it takes to read it. */
-function useFailure(failed: Speech | null) {
-  const [shown, setShown] = useState<Speech | null>(null);
-  useEffect(() => {
-    setShown(failed);
-    const timer = setTimeout(() => setShown(null), FAILURE_SHOWN_MS);
-    return () => clearTimeout(timer);
-  }, [failed]);
-  return shown;
 }

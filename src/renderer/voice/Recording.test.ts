@@ -22,6 +22,7 @@ async function openDictation() {
       const recording = new Recording({
         onPartial: (text) => told.push(`… ${text}`),
         onTranscribe: (text) => told.push(`= ${text}`),
+        onFailure: (message) => told.push(`! ${message}`),
         onStateChange: (state) => told.push(state),
       });
       await settle();
@@ -71,8 +72,8 @@ test("nobody goes on speaking to a recogniser that has ended, nor to silence", a
   const { record, tell, microphone } = await openDictation();
   const first = await record();
   tell("stt-ready");
-  tell("stt-error", { message: "" });
-  expect(first.told).toEqual(["recording", "= ", "idle"]);
+  tell("stt-error", { message: "Голосовой движок остановлен" });
+  expect(first.told).toEqual(["recording", "idle", "! Голосовой движок остановлен"]);
   expect(microphone.isOpen).toBe(false);
 
   const second = await record();
@@ -107,6 +108,17 @@ test("late words of one dictation never become those of the next", async () => {
   expect(first.told.at(-2)).toBe("= первый текст");
   expect(second.told).toEqual(["recording", "transcribing", "= второй", "idle"]);
   expect(sent().filter((name) => name !== "Feed")).toEqual(["Start", "Cancel", "Start", "Finish", "Start"]);
+});
+
+test("without a microphone people are told so", async () => {
+  const { record } = await openDictation();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException("none", "NotFoundError"));
+  expect((await record()).told).toEqual([
+    "recording",
+    "idle",
+    expect.stringMatching(/^! Микрофон недоступен/),
+  ]);
 });
 
 test("a microphone that is granted too late is switched off again", async () => {

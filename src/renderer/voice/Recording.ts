@@ -1,3 +1,5 @@
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { failureText } from "../../domain/utils/humanizeError.ts";
 import type { VoiceReports } from "../../domain/utils/voiceMessages.ts";
 import { callDomain, onVoiceEvent } from "../lib/desktopBridge.ts";
 import { type Microphone, openMicrophone } from "./openMicrophone.ts";
@@ -9,6 +11,8 @@ export type Listener = {
   onPartial: (text: string) => void;
   /** Takes the whole text in the end; the empty one when nothing was understood. */
   onTranscribe: (text: string) => void;
+  /** Takes the reason why nothing could be understood, in place of a text. */
+  onFailure: (message: string) => void;
   onStateChange: (state: VoiceState) => void;
 };
 
@@ -18,6 +22,8 @@ const FINAL_LIMIT_MS = 15_000;
 const CHUNK_SAMPLES = 5460;
 /** The recogniser needs a pause to be sure of the last word. */
 const SILENT_TAIL = new Float32Array(8000);
+
+const NO_MICROPHONE = "Микрофон недоступен — подключите его и разрешите программам его слушать";
 
 /** The one that listens, or did last. */
 let newest: Recording | null = null;
@@ -36,7 +42,7 @@ onVoiceEvent(({ kind, payload }) => {
     if (heard) asked.delete(heard);
   }
   if (kind === "stt-error") {
-    for (const recording of [heard, ...asked]) recording?.finish();
+    for (const recording of [heard, ...asked]) recording?.fail(payload.message);
     asked.clear();
   }
 });
@@ -60,9 +66,9 @@ export class Recording {
     newest = this;
     listener.onStateChange("recording");
     this.#begin().catch((error) => {
-      console.warn("[VoiceInputButton] запись не началась:", error);
+      console.warn("[VoiceInputButton]", error);
       asked.delete(this);
-      this.finish();
+      this.fail(error instanceof DOMException ? NO_MICROPHONE : errorMessage(error));
     });
   }
 
@@ -94,6 +100,14 @@ export class Recording {
       this.#lastSegment = "";
     }
     if (this.#state === "recording") this.#listener.onPartial(this.#heardText());
+  }
+
+  /** Nobody listens any more. What was understood before is worth more than the reason. */
+  fail(message: string) {
+    if (this.#state === "idle") return;
+    if (this.#heardText()) return this.finish();
+    this.#end();
+    this.#listener.onFailure(failureText(message));
   }
 
   /** Without a final text, what was seen so far counts. */

@@ -31,6 +31,7 @@ export function VoiceInputButton({ disabled = false, ref, ...listener }: Props) 
     recording.current = new Recording({
       onPartial: (text) => newestListener.current.onPartial(text),
       onTranscribe: (text) => newestListener.current.onTranscribe(text),
+      onFailure: (message) => newestListener.current.onFailure(message),
       onStateChange(next) {
         setState(next);
         newestListener.current.onStateChange(next);
