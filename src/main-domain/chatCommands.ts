@@ -1,19 +1,8 @@
-import type { DialogViewer, FoundUser } from "../domain/services/client/dialogs.ts";
-import type {
-  AnalyzedDocument,
-  AnswerWithSources,
-  DialogAccess,
-  DialogRow,
-  MessageRow,
-  OpenedDialog,
-} from "../domain/utils/chat.ts";
-import type { ListPart, PartOfList } from "../domain/utils/listPart.ts";
-import { comesLater } from "./comesLater.ts";
-import { chatFlow, savrionClient } from "./services.ts";
+import { chatGetMessages } from "./chatGetMessages.ts";
+import { requireServerDialog } from "./requireServerDialog.ts";
+import { chatFlow, messages, savrionClient } from "./services.ts";
 
-type Dialog = { dialogId: number };
-type Nothing = Record<never, never>;
-
+/** One dialog: its answers and its messages. */
 export const CHAT_COMMANDS = {
   "chat.send": chatFlow.send,
   "chat.stop": chatFlow.stop,
@@ -21,40 +10,42 @@ export const CHAT_COMMANDS = {
   "chat.cancelPaused": chatFlow.cancelPaused,
   "chat.resumeActiveJob": chatFlow.resumeActiveJob,
   "chat.isBusy": chatFlow.isBusy,
-  "chat.getDialogs": comesLater<
-    { search?: string; refresh?: boolean; userAction?: boolean; part?: ListPart },
-    DialogRow[] | PartOfList<DialogRow>
-  >(),
-  "chat.dialogsSyncedState": comesLater<Nothing, boolean>(),
-  "chat.startupPull": comesLater<Nothing, { ok: true }>(),
-  "chat.currentUserId": comesLater<Nothing, number | null>(),
-  "chat.getMessages": comesLater<Dialog, OpenedDialog>(),
-  "chat.createDialog": comesLater<Nothing, number>(),
-  "chat.deleteDialog": comesLater<Dialog, { deleted: true }>(),
-  "chat.suggestDocuments": comesLater<{ query: string }, AnalyzedDocument[]>(),
-  /** By their local ids. */
-  "chat.searchTags": comesLater<{ query: string }, { id: number; name: string }[]>(),
-  "chat.resolveTags": comesLater<{ ids: number[] }, { serverTagIds: number[]; unsyncedNames: string[] }>(),
-  "chat.getFragments": comesLater<Dialog, AnswerWithSources | null>(),
+  "chat.getMessages": chatGetMessages,
+  "chat.editMessage": chatEditMessage,
+  "chat.getFragments": chatGetFragments,
   "chat.getDocumentChunks": chatGetDocumentChunks,
-  "chat.updateAccessLevel": comesLater<
-    Dialog & { accessLevel: DialogAccess },
-    { accessLevel: DialogAccess }
-  >(),
-  "chat.generateShareLink": comesLater<Dialog, { shareHash: string | null }>(),
-  "chat.buildShareUrl": comesLater<{ hash: string | null }, string | null>(),
-  "chat.dialogViewers": comesLater<Dialog, DialogViewer[]>(),
-  "chat.addDialogViewer": comesLater<Dialog & { userId: number }, DialogViewer>(),
-  "chat.removeDialogViewer": comesLater<Dialog & { userId: number }, { removed: true }>(),
-  "chat.searchUsers": comesLater<{ q?: string; limit?: number }, FoundUser[]>(),
-  "chat.editMessage": comesLater<
-    Dialog & { messageId: number; content: string },
-    { ok: true; message?: MessageRow; server: unknown }
-  >(),
-  "chat.getTrace": comesLater<{ traceId: string }, unknown>(),
+  "chat.getTrace": chatGetTrace,
 };
+
+type EditedMessage = { dialogId: number; messageId: number; content: string };
+
+/** Changes a question that was sent. The answer stays as it is. */
+export async function chatEditMessage({ dialogId, messageId, content }: EditedMessage) {
+  const text = typeof content === "string" ? content.trim() : "";
+  if (!text) throw new Error("Текст не может быть пустым");
+  const dialog = await requireServerDialog(dialogId);
+  const message = await messages.getById(messageId);
+  if (message?.dialog_id !== dialogId) throw new Error("Сообщение не найдено");
+  if (message.role !== "user") throw new Error("Изменить можно только своё сообщение");
+  if (!message.server_id) throw new Error("Сообщение ещё не сохранено на сервере — правка недоступна");
+  const server = await savrionClient.updateDialogMessage(dialog.server_id, message.server_id, {
+    content: text,
+  });
+  await messages.editContent(messageId, { content: text });
+  return { ok: true as const, message: (await messages.getById(messageId)) ?? undefined, server };
+}
+
+/** The last answer with its sources; null in a dialog without answers. */
+export async function chatGetFragments({ dialogId }: { dialogId: number }) {
+  return messages.getLastAssistantWithSources(dialogId);
+}
 
 /** The fragments into which the server has cut a document, by its server id. */
 export async function chatGetDocumentChunks({ documentId }: { documentId: number }) {
   return savrionClient.getDocumentChunks(documentId);
+}
+
+/** How the assistant came to an answer. */
+export async function chatGetTrace({ traceId }: { traceId: string }) {
+  return savrionClient.getTrace(traceId);
 }

@@ -4,6 +4,8 @@ import { ARTICLE_COMMANDS } from "./articleCommands.ts";
 import { BACKUP_COMMANDS } from "./backupCommands.ts";
 import { CHAT_COMMANDS } from "./chatCommands.ts";
 import { CONFERENCE_COMMANDS } from "./conferenceCommands.ts";
+import { DIALOG_ACCESS_COMMANDS } from "./dialogAccessCommands.ts";
+import { DIALOG_COMMANDS } from "./dialogCommands.ts";
 import { DOCUMENT_COMMANDS } from "./documentCommands.ts";
 import { DOCUMENT_COUNT_COMMANDS, DOCUMENT_LIST_COMMANDS } from "./documentListCommands.ts";
 import { DOWNLOAD_COMMANDS } from "./downloadCommands.ts";
@@ -14,6 +16,7 @@ import { MERGE_COMMANDS } from "./mergeCommands.ts";
 import { PAGE_COMMANDS } from "./pageCommands.ts";
 import { PROFILE_COMMANDS } from "./profileCommands.ts";
 import { PUSH_COMMANDS } from "./pushCommands.ts";
+import { QUESTION_COMMANDS } from "./questionCommands.ts";
 import { SYNC_COMMANDS, SYNC_INTERVAL_COMMANDS } from "./syncCommands.ts";
 import { TAG_COMMANDS } from "./tagCommands.ts";
 import { UPDATE_COMMANDS } from "./updateCommands.ts";
@@ -50,6 +53,9 @@ const GROUP_DATA = {
   ...DOWNLOAD_COMMANDS,
   ...VERSION_COMMANDS,
   ...ARCHIVE_COMMANDS,
+  ...DIALOG_COMMANDS,
+  ...DIALOG_ACCESS_COMMANDS,
+  ...QUESTION_COMMANDS,
   ...CHAT_COMMANDS,
   ...GRAPH_COMMANDS,
   ...CONFERENCE_COMMANDS,

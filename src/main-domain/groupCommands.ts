@@ -5,6 +5,7 @@ import { parseGroupInput } from "../domain/utils/parseGroupInput.ts";
 import { isSameServer, isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
 import { AuthError } from "../domain/utils/serviceErrors.ts";
 import { ALLOWED_HOSTS, DEFAULT_SERVICE_ADDRESS, SITE_ADDRESS } from "../domain/utils/settings.ts";
+import { dialogsPullQuiet, forgetDialogsPulls } from "./dialogsPullQuiet.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { groupManager, savrionClient } from "./services.ts";
 import { announceGroupsChanged } from "./sinks.ts";
@@ -141,6 +142,10 @@ export async function registerInGroup({ link, email, password, name, inviteCode 
 
 export async function switchGroup(shortName: string) {
   await groupManager.switchActive(shortName);
+  withWindowGroup(shortName, () => {
+    forgetDialogsPulls();
+    void dialogsPullQuiet();
+  });
   announceGroupsChanged();
   return true;
 }

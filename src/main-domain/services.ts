@@ -139,7 +139,7 @@ export const syncEngine = new SyncEngine({
   },
 });
 
-export const { activeJobs, orphanWatcher, chatFlow } = createChatServices({
+export const { activeJobs, orphanWatcher, dialogTitles, chatFlow } = createChatServices({
   client: savrionClient,
   secureStore,
   dialogs,

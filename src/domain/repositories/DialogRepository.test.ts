@@ -28,11 +28,6 @@ test("a dialog stands where its newest message was written, whatever the server 
   ]);
   await dialogs.softDelete(second);
   expect((await dialogs.search(" чат ")).map(({ id }) => id)).toEqual([first, third]);
-  expect((await dialogs.getByIds([third, first])).map(({ _last_msg_at }) => _last_msg_at)).toEqual([
-    null,
-    day(20),
-  ]);
-
   await dialogs.hardDelete(first);
   expect(await messages.getByDialog(first)).toEqual([]);
 });

@@ -1,5 +1,4 @@
 import type { OpenDb } from "../db/OpenDb.ts";
-import { selectByIds } from "../db/selectByIds.ts";
 import { updateRow } from "../db/updateRow.ts";
 import type { DialogRow } from "../utils/chat.ts";
 import { localSearch } from "../utils/localSearch.ts";
@@ -14,10 +13,6 @@ export type ServerDialog = ServerRow &
 type NewDialog = Partial<Pick<DialogRow, "title" | "mode" | "graph_mode" | "access_level">>;
 
 export type DialogRepository = ReturnType<typeof createDialogRepository>;
-
-const LAST_MESSAGE_TIME = `(SELECT messages.created_at FROM messages
-  WHERE dialog_id = dialogs.id AND messages.sync_state <> 'pending_delete'
-  ORDER BY messages.created_at DESC LIMIT 1)`;
 
 const ON_SERVER = "uuid IS NOT NULL AND server_id IS NOT NULL AND sync_state IN ('synced', 'pending_push')";
 
@@ -43,7 +38,12 @@ export function createDialogRepository(openDb: OpenDb) {
     const db = await openDb();
     // The server's `updated_at` stays as it is when messages come, and moves when the server names the dialog.
     return db.getAllAsync<DialogRow>(
-      `SELECT *, ${LAST_MESSAGE_TIME} AS _last_msg_at FROM dialogs WHERE sync_state <> 'pending_delete'
+      `SELECT *, (
+         SELECT messages.created_at FROM messages
+         WHERE dialog_id = dialogs.id AND messages.sync_state <> 'pending_delete'
+         ORDER BY messages.created_at DESC LIMIT 1
+       ) AS _last_msg_at
+       FROM dialogs WHERE sync_state <> 'pending_delete'
        ORDER BY COALESCE(_last_msg_at, created_at) DESC, id DESC`,
     );
   }
@@ -76,11 +76,6 @@ export function createDialogRepository(openDb: OpenDb) {
          WHERE ${ON_SERVER} AND uuid NOT IN (SELECT value FROM json_each(?))`,
         [JSON.stringify(serverUuids)],
       );
-    },
-
-    async getByIds(ids: number[]) {
-      const table = { columns: `dialogs.*, ${LAST_MESSAGE_TIME} AS _last_msg_at`, table: "dialogs" };
-      return selectByIds<DialogRow>(await openDb(), table, ids);
     },
 
     /** Waits for the next push. */

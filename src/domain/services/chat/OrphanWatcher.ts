@@ -14,7 +14,7 @@ type Needs = {
 type WatchedDialog = {
   dialogServerId: number;
   localDialogId: number;
-  onEvent: Emit<Pick<ChatEvents, "orphan-deleted" | "orphan-fixed">>;
+  onEvent: Emit<ChatEvents>;
 };
 
 type WatchOptions = WatchedDialog & {

@@ -2,6 +2,7 @@ import type { SecureStore } from "../../../platform/SecureStore.ts";
 import { ActiveJobStore } from "./ActiveJobStore.ts";
 import type { ChatFlowNeeds } from "./AnswerInFlight.ts";
 import { createChatFlow } from "./createChatFlow.ts";
+import { DialogTitles } from "./DialogTitles.ts";
 import { GraphRagClient } from "./GraphRagClient.ts";
 import { OrphanWatcher } from "./OrphanWatcher.ts";
 
@@ -12,6 +13,14 @@ export function createChatServices({ secureStore, ...needs }: Needs) {
   const activeJobs = new ActiveJobStore(secureStore);
   const orphanWatcher = new OrphanWatcher(needs);
   const graphRag = new GraphRagClient(needs.client);
-  const chatFlow = createChatFlow({ ...needs, graphRag, activeJobs, orphanWatcher });
-  return { activeJobs, orphanWatcher, chatFlow };
+  const dialogTitles = new DialogTitles(needs);
+  const emit: ChatFlowNeeds["emit"] = (kind, payload) => {
+    const hasEnded = kind === "done" || kind === "stopped";
+    if (hasEnded && "dialogId" in payload && payload.dialogId) {
+      dialogTitles.scheduleDialogTitleProbe(payload.dialogId);
+    }
+    needs.emit(kind, payload);
+  };
+  const chatFlow = createChatFlow({ ...needs, emit, graphRag, activeJobs, orphanWatcher });
+  return { activeJobs, orphanWatcher, dialogTitles, chatFlow };
 }

@@ -1,0 +1,71 @@
+import type { ServiceDialog, ServiceMessage } from "../domain/services/client/dialogs.ts";
+import type { DialogRow, OpenedDialog } from "../domain/utils/chat.ts";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import {
+  activeJobs,
+  chatFlow,
+  dialogSync,
+  dialogs,
+  dialogTitles,
+  messages,
+  orphanWatcher,
+  savrionClient,
+} from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
+
+const MINUTE_MS = 60_000;
+const RESUMABLE_MS = 30 * MINUTE_MS;
+const PAUSED_RESUMABLE_MS = 24 * 60 * MINUTE_MS;
+
+/** Opens a dialog: with what its server has, or as it is here when that cannot be reached. */
+export async function chatGetMessages({ dialogId }: { dialogId: number }): Promise<OpenedDialog> {
+  const known = await dialogs.getById(dialogId);
+  let isWaiting = false;
+  if (known?.server_id && !isOfflineCooldown()) {
+    try {
+      isWaiting = await pullDialog(known, known.server_id);
+    } catch (error) {
+      noteOfflineFailure(error);
+      console.warn("[main-domain] chat getMessages pull failed:", errorMessage(error));
+    }
+  }
+  return {
+    dialog: await dialogs.getById(dialogId),
+    messages: await messages.getByDialog(dialogId),
+    resumable: isWaiting || chatFlow.isBusyWith(dialogId),
+  };
+}
+
+/** Answers whether the dialog ends with a question that the server is still at. */
+async function pullDialog(dialog: DialogRow, serverId: number) {
+  const job = await activeJobs.getActiveJob(serverId);
+  let detail: ServiceDialog | undefined;
+  let sent: ServiceMessage[] = [];
+  await dialogSync.pullMessages(dialog, async () => {
+    detail = await savrionClient.getDialog(serverId);
+    sent = detail.messages ?? [];
+    if (job?.paused && sent.length) {
+      // The server writes nothing while an answer is paused, so what has come since is not the rest of it.
+      const { items } = await orphanWatcher.sweepPaused({
+        dialogServerId: serverId,
+        localDialogId: dialog.id,
+        partial: job.partialText ?? "",
+        pausedAtIso: job.pausedAt,
+        askedAt: job.askedAt,
+        onEvent: emitChatEvent,
+      });
+      sent = items ?? sent;
+    }
+    return sent;
+  });
+  if (dialog.user_id === null) await dialogs.backfillMetadata(dialog.id, { user_id: detail?.user_id });
+  if (await dialogTitles.applyServerDialogTitle(dialog, detail)) emitChatEvent("dialogs-updated", {});
+  return job !== null && isRecentQuestion(sent.at(-1), job.paused ? PAUSED_RESUMABLE_MS : RESUMABLE_MS);
+}
+
+/** The clock of the server may be a little ahead. */
+function isRecentQuestion(message: ServiceMessage | undefined, maxAgeMs: number) {
+  const ageMs = Date.now() - Date.parse(message?.created ?? "");
+  return message?.role === "user" && ageMs < maxAgeMs && ageMs >= -MINUTE_MS;
+}

@@ -1,0 +1,73 @@
+import { diagFileLog } from "../domain/services/diagFileLog.ts";
+import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import { dialogSync } from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
+
+const RETRY_DELAY_MS = 20_000;
+const MAX_RETRIES = 3;
+
+/** How the pulls of one group went. */
+type PullState = {
+  /** Whether one has ended, however it did. */
+  isDone: boolean;
+  failuresInRow: number;
+  running: Promise<void> | null;
+  retry: NodeJS.Timeout | undefined;
+};
+
+const states = new Map<string, PullState>();
+
+/** Whether an empty list of dialogs means that there are none. */
+export const isDialogsPullDone = () => stateOfGroup().isDone;
+
+/** For a group that was just chosen: what failed before counts no longer. */
+export function forgetDialogsPulls() {
+  Object.assign(stateOfGroup(), { isDone: false, failuresInRow: 0 });
+}
+
+/**
+ * Brings the dialogs of the call's group up to date in the background. Never fails; a "dialogs-updated" tells the
+ * windows how it went. After a lost connection only a user gets the server asked again at once.
+ */
+export function dialogsPullQuiet({ fromRetry = false, userAction = false } = {}): Promise<void> {
+  const state = stateOfGroup();
+  state.running ??= pull(state, { isSkippable: !fromRetry && !userAction }).finally(() => {
+    state.isDone = true;
+    state.running = null;
+  });
+  return state.running;
+}
+
+async function pull(state: PullState, { isSkippable }: { isSkippable: boolean }) {
+  const group = currentWindowGroup();
+  if (!group) return;
+  const log = (text: string) => diagFileLog("sync", `dialogs pull ${text}`);
+  if (isSkippable && isOfflineCooldown()) {
+    log(`skip: offline cooldown (gid=${group})`);
+    return emitChatEvent("dialogs-updated", { offline: true });
+  }
+  clearTimeout(state.retry);
+  log(`start (gid=${group})`);
+  try {
+    const { pulled, messagesPulled } = await dialogSync.pull();
+    state.failuresInRow = 0;
+    log(`ok: pulled=${pulled} messages=${messagesPulled} (gid=${group})`);
+    emitChatEvent("dialogs-updated", { offline: false });
+  } catch (error) {
+    state.failuresInRow += 1;
+    const offline = noteOfflineFailure(error);
+    log(`FAILED (try ${state.failuresInRow}/${MAX_RETRIES}, gid=${group}): ${errorMessage(error)}`);
+    if (state.failuresInRow > MAX_RETRIES) return emitChatEvent("dialogs-updated", { offline });
+    const retry = () => withWindowGroup(group, () => dialogsPullQuiet({ fromRetry: true }));
+    state.retry = setTimeout(retry, RETRY_DELAY_MS).unref();
+  }
+}
+
+function stateOfGroup() {
+  const group = currentWindowGroup() ?? "";
+  const state = states.get(group) ?? { isDone: false, failuresInRow: 0, running: null, retry: undefined };
+  states.set(group, state);
+  return state;
+}
