@@ -13,7 +13,7 @@ exec "$folder/node" "$folder/start.mjs" "$@"
 `;
 
 /** The runtime lies beside the application, and pages are never drawn by the main process. */
-const UNUSED_PACKAGES = [/^node-/, /^@napi-rs\/canvas/];
+const UNUSED_PACKAGES = /^node-(linux|win)-|^@napi-rs\/canvas/;
 /** Tests, and what only helps to develop. */
 const UNUSED_FILES = /\.test\.ts$|\/FakeShell\.ts$|\.map$|\.d\.[cm]?ts$/;
 /** One package brings its libraries for every system. */
@@ -61,7 +61,7 @@ function usedPackages() {
   const { packages } = JSON.parse(readFileSync(join(root, "package-lock.json"), "utf8"));
   return Object.keys(packages).filter((path) => {
     const name = path.replace("node_modules/", "");
-    const isUnused = !name || packages[path].dev || UNUSED_PACKAGES.some((unused) => unused.test(name));
+    const isUnused = !name || packages[path].dev || UNUSED_PACKAGES.test(name);
     return !isUnused && existsSync(join(root, path));
   });
 }

@@ -63,7 +63,7 @@ async function startApplication() {
   const before = changedAt();
   await import(pathToFileURL(join(resourcesPath, "app/shell/start.mjs")).href);
   if (changedAt() === before) return;
-  // An update ran while the files were being loaded, so they may belong to two builds.
+  // An update ran while the files were being loaded, so they may belong to two builds. No database is open yet.
   spawn(executable, process.argv.slice(2), { detached: true, stdio: "inherit" }).unref();
   process.exit(0);
 }
