@@ -31,7 +31,7 @@ export function usePageEditing({ id, onNote, onReplaced }: Props) {
       // Only a new page is called by its file.
       const list = layOut(mode === "edit" ? pages.map((page) => ({ ...page, name: "" })) : pages);
       if (list.pages.length > 0) setPlan({ mode, existingCount, title, ...list });
-      onNote(list.pages.length > 0 ? null : { text: nothingFound });
+      onNote(list.pages.length > 0 ? null : { text: nothingFound, isError: true });
     } catch (error) {
       onNote({ text: errorMessage(error), isError: true });
     }

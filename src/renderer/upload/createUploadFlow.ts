@@ -51,8 +51,6 @@ export function createUploadFlow(group: string | null) {
     if (step !== "none" || isSending) return;
     set({ step: "picking" });
     const chosen = await pickFiles().catch(() => []);
-    // Meanwhile the screen may have gone.
-    if (store.get().step !== "picking") return;
     if (chosen.length === 0) return set({ step: "none" });
 
     const found = await read(chosen.map(({ path }) => path));

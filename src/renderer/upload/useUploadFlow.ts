@@ -1,7 +1,10 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
 import { createUploadFlow, type UploadFlow } from "./createUploadFlow.ts";
 
-/** By group: uploads whose screen has gone before it could tell how they went. The next screen does. */
+/**
+ * By group: what was under way when its screen went, as after a switch to another group. The next screen goes on with it,
+ * so that no title that was written gets lost, and no word about a file that was refused.
+ */
 const unfinished = new Map<string | null, UploadFlow>();
 
 /** The upload that a screen offers. `onUploaded` is called whenever files have arrived or wait to be sent. */
@@ -13,8 +16,8 @@ export function useUploadFlow(group: string | null, onUploaded: () => void) {
     unfinished.delete(group);
     flow.loadDraft();
     return () => {
-      if (flow.get().isSending) unfinished.set(group, flow);
-      else flow.reset();
+      const { step, isSending } = flow.get();
+      if (step !== "none" || isSending) unfinished.set(group, flow);
     };
   }, [flow, group]);
 
