@@ -26,6 +26,7 @@ export function Dialogs() {
         <Button onClick={() => setOpen("busy")}>Вопрос за работой</Button>
         <Button onClick={() => setOpen("already-open")}>Уже открыто</Button>
         <Button onClick={() => setOpen("explainer")}>Длинный текст</Button>
+        <Button onClick={() => setOpen("whole")}>Во всё окно</Button>
         <Button onClick={() => setOpen("menu")}>Меню</Button>
         <Button
           {...attach(
@@ -74,6 +75,11 @@ export function Dialogs() {
             productName={<span className="lockup">Korvan</span>}
             help="Нет логина? Попросите у того, кто создал вашу группу."
           />
+        </ModalFrame>
+      )}
+      {open === "whole" && (
+        <ModalFrame title="Стр. 1 из 8" whole onClose={close}>
+          <p>Здесь стоит страница, насколько хватает окна.</p>
         </ModalFrame>
       )}
       {open === "menu" && (
