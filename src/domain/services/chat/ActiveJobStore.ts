@@ -4,22 +4,10 @@ import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
 
-/** As it is stored, in this order. Everything behind `pausedAt` is missing in entries of old versions. */
+/** As it is stored, in this order. Entries of old versions end with `pausedAt`. */
 type ActiveJobEnvelope = {
   jobId: ServerId;
-  label: string | null;
-  partialText: string | null;
-  paused: boolean;
-  pausedAt: string | null;
-  runId: ServerId | null;
-  askedAt: string | null;
-  group: string | null;
-};
-
-/** An answer that the server is working at or holds paused. */
-export type ActiveJob = {
-  job_id: ServerId;
-  /** How it began. */
+  /** How the job began. */
   label: string | null;
   /** What the user has seen of the answer. */
   partialText: string | null;
@@ -29,7 +17,11 @@ export type ActiveJob = {
   runId: ServerId | null;
   /** When the server got the question, by its own clock. */
   askedAt: string | null;
+  group: string | null;
 };
+
+/** An answer that the server is working at or holds paused. */
+export type ActiveJob = Omit<ActiveJobEnvelope, "jobId" | "group"> & { job_id: ServerId };
 
 type Job = { jobId: ServerId; label: string; askedAt: string | null; keepPartial?: boolean };
 

@@ -19,10 +19,8 @@ export type ChatFlowNeeds = {
   emit: Emit<ChatEvents>;
 };
 
-/** How the last answers of a dialog began, and which question the newest belongs to. */
-type Endings = { questionId: number | null; prefixes: string[] };
-
-const REMEMBERED_ENDINGS = 3;
+/** How the last answer of a dialog begins on the server: empty after a stop, null when nobody knows. */
+type Ending = { answer: Answer; prefix: string | null };
 
 /** The one answer that is on its way, whichever group it is for, and what is known of those before it. */
 export class AnswerInFlight {
@@ -33,7 +31,7 @@ export class AnswerInFlight {
    */
   readonly inTurn = createQueue();
   readonly #onServer = new Map<string, ReturnType<typeof createQueue>>();
-  readonly #endings = new Map<string, Endings>();
+  readonly #endings = new Map<string, Ending>();
   readonly #activeJobs: ActiveJobStore;
   readonly #orphanWatcher: OrphanWatcher;
 
@@ -60,12 +58,13 @@ export class AnswerInFlight {
   end(answer: Answer, { answered }: { answered: string | null }) {
     answer.close();
     if (this.current === answer) this.current = null;
-    const { prefixes = [] } = this.#endings.get(keyOf(answer)) ?? {};
-    this.#endings.set(keyOf(answer), {
-      questionId: answered === null ? null : answer.questionId,
-      prefixes: [answerPrefix(answered ?? ""), ...prefixes].filter(Boolean).slice(0, REMEMBERED_ENDINGS),
-    });
+    this.#endings.set(keyOf(answer), { answer, prefix: answered === null ? null : answerPrefix(answered) });
     answer.run(() => this.#activeJobs.clearActiveJob(answer.dialogServerId));
+  }
+
+  /** Stores what is left of an answer and tells the windows of its end, in the group of the answer. */
+  conclude(answer: Answer, task: () => Promise<void>) {
+    return this.inTurn(() => answer.run(task));
   }
 
   /** Clears up after the server, which may still write something into the dialog. */
@@ -77,7 +76,7 @@ export class AnswerInFlight {
         dialogServerId,
         localDialogId: dialogId,
         stopPrefix: text.stored,
-        getLegitPrefixes: (lastQuestionId) => this.#legitPrefixes(answer, lastQuestionId),
+        getAnswerPrefix: (lastQuestionId) => this.#answerPrefixBehind(lastQuestionId, answer),
         onEvent: (kind, payload) => answer.emit(kind, payload),
       }),
     );
@@ -97,16 +96,14 @@ export class AnswerInFlight {
     });
   }
 
-  #legitPrefixes({ group, dialogId }: Answer, lastQuestionId: number) {
+  /** Null while it can still change, and for a question that was asked elsewhere. */
+  #answerPrefixBehind(questionId: number, answer: Answer) {
     const { current } = this;
-    const { questionId, prefixes } = this.#endings.get(`${group} ${dialogId}`) ?? {
-      questionId: null,
-      prefixes: [],
-    };
-    if (!current?.isIn(group, dialogId)) return questionId === lastQuestionId ? prefixes : null;
-    // The beginning of an answer that is being written can still change.
-    if (!current.pause || current.questionId !== lastQuestionId) return null;
-    return [answerPrefix(current.text.stored), ...prefixes];
+    if (current?.isIn(answer.group, answer.dialogId)) {
+      return current.pause && current.questionId === questionId ? "" : null;
+    }
+    const ending = this.#endings.get(keyOf(answer));
+    return ending?.answer.questionId === questionId ? ending.prefix : null;
   }
 }
 

@@ -55,9 +55,9 @@ test("takes away what the server still writes behind a stopped question, and not
   const { watcher, dialog, write, texts, events } = await startWatcher();
   const question = write("user", "Когда?");
   write("assistant", "Был здесь раньше.");
-  let legit: string[] | null = [];
-  const getLegitPrefixes = vi.fn((lastQuestionId: number) => (lastQuestionId === question ? [] : legit));
-  watcher.start({ ...dialog, stopPrefix: "", getLegitPrefixes });
+  let nextAnswer: string | null = null;
+  const getAnswerPrefix = (lastQuestionId: number) => (lastQuestionId === question ? "" : nextAnswer);
+  watcher.start({ ...dialog, stopPrefix: "", getAnswerPrefix });
   await vi.advanceTimersByTimeAsync(1000);
 
   write("assistant", FOREIGN);
@@ -67,11 +67,11 @@ test("takes away what the server still writes behind a stopped question, and not
 
   write("user", "А кто?");
   write("assistant", FOREIGN);
-  legit = null;
   await vi.advanceTimersByTimeAsync(20_000);
+  nextAnswer = "Отвечает Анна";
+  await vi.advanceTimersByTimeAsync(5000);
   expect(texts()).toHaveLength(4);
   write("assistant", "Отвечает Анна Иванова.");
-  legit = ["Отвечает Анна"];
   await vi.advanceTimersByTimeAsync(5000);
   expect(texts().slice(2)).toEqual(["А кто?", "Отвечает Анна Иванова."]);
 });
@@ -79,7 +79,7 @@ test("takes away what the server still writes behind a stopped question, and not
 test("leaves the whole of a stopped answer in place of its beginning", async () => {
   const { db, messages, watcher, dialog, write, texts, events } = await startWatcher();
   write("user", "Когда?");
-  watcher.start({ ...dialog, stopPrefix: PARTIAL, getLegitPrefixes: () => [] });
+  watcher.start({ ...dialog, stopPrefix: PARTIAL, getAnswerPrefix: () => "" });
   const beginning = write("assistant", PARTIAL.replace("■", "##"));
   const { localDialogId: dialogId } = dialog;
   const content = `${PARTIAL}\n\n${CANCEL_MARKER}`;
@@ -102,7 +102,7 @@ test("leaves the whole of a stopped answer in place of its beginning", async () 
 test("ends after 15 minutes, and at once when the dialog is gone", async () => {
   const { watcher, dialog, write, fetch } = await startWatcher();
   write("user", "Когда?");
-  const watch = { ...dialog, stopPrefix: "", getLegitPrefixes: () => [] };
+  const watch = { ...dialog, stopPrefix: "", getAnswerPrefix: () => "" };
   watcher.start(watch);
   await vi.advanceTimersByTimeAsync(60 * 60_000);
   // The first look, 24 in two minutes and 26 in the thirteen after them.

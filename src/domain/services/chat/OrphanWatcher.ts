@@ -21,10 +21,10 @@ type WatchOptions = WatchedDialog & {
   /** The answer as far as it had come when it was stopped. */
   stopPrefix: string;
   /**
-   * How the answers begin that belong behind this question of the dialog, the last one. Null while that cannot be told:
-   * the answer is still being written, or the question was asked elsewhere.
+   * How the answer begins that belongs behind this question, the last one of the dialog; empty when none does. Null while
+   * that cannot be told: the answer is still being written, or the question was asked elsewhere.
    */
-  getLegitPrefixes: (lastQuestionId: number) => string[] | null;
+  getAnswerPrefix: (lastQuestionId: number) => string | null;
 };
 
 type Watch = WatchOptions & {
@@ -151,14 +151,17 @@ export class OrphanWatcher {
 
     const { messages = [] } = await this.#client.getDialog(watch.dialogServerId);
     const lastQuestion = messages.findLast(({ role }) => role === "user");
-    const legitPrefixes = lastQuestion && watch.getLegitPrefixes(lastQuestion.id);
-    if (!legitPrefixes) return;
+    if (!lastQuestion) return;
+    const answers = answersBehind(lastQuestion, messages);
+    const prefix = watch.getAnswerPrefix(lastQuestion.id);
+    // The answer itself has to be there and known again before anything beside it is judged.
+    if (prefix === null || (prefix && !answers.some((answer) => beginsWith(answer, prefix)))) return;
 
-    for (const message of answersBehind(lastQuestion, messages)) {
+    for (const message of answers) {
       if (this.#watch !== watch) return;
       if (watch.knownIds.has(message.id)) continue;
       watch.knownIds.add(message.id);
-      if (!isSince(message, watch.startedAtMs) || isLegit(message, legitPrefixes)) continue;
+      if (!isSince(message, watch.startedAtMs) || beginsWith(message, prefix)) continue;
       if (watch.baseline && isSimilar(message, watch.baseline.content)) {
         watch.full = message;
         if (await this.#merge(watch, message)) return;
@@ -220,9 +223,10 @@ function isSince(message: ServiceMessage, ms: number) {
 const isSimilar = ({ content }: ServiceMessage, text: string) =>
   u268PrefixSimilar(comparableAnswer(content), comparableAnswer(text));
 
-function isLegit({ content }: ServiceMessage, legitPrefixes: string[]) {
-  const prefix = answerPrefix(content);
-  return legitPrefixes.some((legit) => legit && (prefix.startsWith(legit) || legit.startsWith(prefix)));
+/** No answer begins with an empty text. */
+function beginsWith({ content }: ServiceMessage, prefix: string) {
+  const begin = answerPrefix(content);
+  return prefix !== "" && (begin.startsWith(prefix) || prefix.startsWith(begin));
 }
 
 /** Nothing will change by asking again. */

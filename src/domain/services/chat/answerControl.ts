@@ -28,12 +28,10 @@ export function answerControl(
       await cancelOnServer(answer);
       flow.watchOver(answer);
     });
-    await flow.inTurn(() =>
-      answer.run(async () => {
-        if (partialText.trim()) await storeStopped(answer, partialText);
-        answer.emit("stopped", { partialText, userCancelled: true });
-      }),
-    );
+    await flow.conclude(answer, async () => {
+      if (partialText.trim()) await storeStopped(answer, partialText);
+      answer.emit("stopped", { partialText, userCancelled: true });
+    });
   }
 
   async function storeStopped({ dialogId, dialogUuid }: Answer, partialText: string) {
@@ -108,7 +106,9 @@ export function answerControl(
         return true;
       }
       if (running && !running.pause) return false;
-      const answer = await findAgain(dialogId, dialogServerId);
+      const answer = await findAgain(dialogId, dialogServerId).catch((error) => {
+        console.warn("[ChatFlow] looking for a running answer failed:", errorMessage(error));
+      });
       if (!answer || flow.current !== running) return false;
       // A paused answer is found again as this one was.
       running?.close();

@@ -171,22 +171,20 @@ export function answerStreaming(
     const { traceId } = done;
     const sources = normalizeSources(done.sources) ?? answer.sources;
     const stats = statsOf(done);
-    await flow.inTurn(() =>
-      answer.run(async () => {
-        const id = await store(answer, { content, traceId, sources, stats });
-        answer.emit("done", {
-          message: {
-            id: id ?? `local-assistant-${Date.now()}`,
-            role: "assistant",
-            content: done.answer || answer.text.shown,
-            trace_id: traceId,
-            created_at: new Date().toISOString(),
-            stats,
-            sources,
-          },
-        });
-      }),
-    );
+    await flow.conclude(answer, async () => {
+      const id = await store(answer, { content, traceId, sources, stats });
+      answer.emit("done", {
+        message: {
+          id: id ?? `local-assistant-${Date.now()}`,
+          role: "assistant",
+          content: done.answer || answer.text.shown,
+          trace_id: traceId,
+          created_at: new Date().toISOString(),
+          stats,
+          sources,
+        },
+      });
+    });
   }
 
   async function finishWithFound(
@@ -197,19 +195,17 @@ export function answerStreaming(
     const createdAt = message.created ?? message.created_at ?? new Date().toISOString();
     const traceId = trace_id ?? null;
     const sources = normalizeSources(message.sources);
-    await flow.inTurn(() =>
-      answer.run(async () => {
-        await store(answer, { content, uuid, serverId: id, createdAt, traceId, sources });
-        const found = {
-          role: "assistant" as const,
-          content,
-          trace_id: traceId,
-          sources,
-          created_at: createdAt,
-        };
-        answer.emit("done", { message: found });
-      }),
-    );
+    await flow.conclude(answer, async () => {
+      await store(answer, { content, uuid, serverId: id, createdAt, traceId, sources });
+      const found = {
+        role: "assistant" as const,
+        content,
+        trace_id: traceId,
+        sources,
+        created_at: createdAt,
+      };
+      answer.emit("done", { message: found });
+    });
   }
 
   /** Answers the local id; null when it could not be stored, and the next pull brings the answer. */

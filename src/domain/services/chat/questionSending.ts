@@ -28,30 +28,40 @@ export function questionSending(
     const answer = new Answer(dialogId, emit);
     if (flow.current) stopAnswer(flow.current);
     flow.current = answer;
-    const dialog = await flow.inTurn(() => begin(answer, text));
-    if (dialog) await flow.onServer(answer, () => ask(answer, dialog, { ...question, text }));
+    const hasBegun = await flow.inTurn(() => begin(answer, text));
+    if (hasBegun) await flow.onServer(answer, () => ask(answer, { ...question, text }));
     answer.isCommandRunning = false;
   }
 
+  /** False when there is no dialog to ask in. */
   async function begin(answer: Answer, text: string) {
     try {
-      const dialog = await dialogs.getById(answer.dialogId);
-      if (dialog) {
-        answer.emit("user-message", { content: text });
-        answer.emit("streaming-start", {});
-        return dialog;
-      }
-      streaming.fail(answer, "Диалог не найден. Вернитесь и откройте заново.", text);
+      await findDialog(answer);
+      answer.emit("user-message", { content: text });
+      answer.emit("streaming-start", {});
+      return true;
     } catch (error) {
-      streaming.fail(answer, `Не удалось загрузить диалог: ${failureText(error)}`, text);
+      // Not waited for: it has its own turn.
+      streaming.fail(answer, failureText(error), text);
+      return false;
     }
-    return null;
+  }
+
+  async function findDialog({ dialogId }: Answer) {
+    let dialog: DialogRow | null;
+    try {
+      dialog = await dialogs.getById(dialogId);
+    } catch (error) {
+      throw new Error(`Не удалось загрузить диалог: ${failureText(error)}`, { cause: error });
+    }
+    if (!dialog) throw new Error("Диалог не найден. Вернитесь и откройте заново.");
+    return dialog;
   }
 
   /** A question whose answer has been stopped meanwhile is sent as well: it stands in the dialog. */
-  async function ask(answer: Answer, dialog: DialogRow, question: Question) {
+  async function ask(answer: Answer, question: Question) {
     try {
-      await attempt("создать диалог", () => findOnServer(answer, dialog, question));
+      await findOnServer(answer, question);
       await post(answer, question.text);
       if (answer.isOver) return;
       answer.jobId = await attempt("принять запрос", () => createJob(answer, question));
@@ -59,16 +69,17 @@ export function questionSending(
       if (answer.isOver) return;
       const { jobId, dialogServerId, askedAt } = answer;
       activeJobs.setActiveJob(dialogServerId, { jobId, label: "Соединение", askedAt });
+      streaming.read(answer, jobId);
       answer.baselineCount = await countMessages(answer);
-      if (!answer.isOver) streaming.read(answer, jobId);
     } catch (error) {
       const isUnsent = answer.questionId === null;
-      await streaming.fail(answer, errorMessage(error), isUnsent ? question.text : undefined);
+      await streaming.fail(answer, failureText(error), isUnsent ? question.text : undefined);
     }
   }
 
   /** Creates the dialog where the server doesn't have it, and names one that has no name yet. */
-  async function findOnServer(answer: Answer, dialog: DialogRow, question: Question) {
+  async function findOnServer(answer: Answer, question: Question) {
+    const dialog = await findDialog(answer);
     const { text, strategy = "auto", useGraphRag = true, graphMode = "hybrid" } = question;
     const isUnnamed = isDefaultDialogTitle(dialog.title);
     const title = isUnnamed ? [...text].slice(0, TITLE_LENGTH).join("") : dialog.title;
@@ -85,12 +96,14 @@ export function questionSending(
       return;
     }
     const isAuto = strategy === "auto";
-    const created = await client.createDialog({
-      mode: isAuto ? "auto" : useGraphRag ? "graph_rag" : "direct",
-      graph_mode: !isAuto && useGraphRag ? graphMode : null,
-      title,
-      access_level: dialog.access_level,
-    });
+    const created = await attempt("создать диалог", () =>
+      client.createDialog({
+        mode: isAuto ? "auto" : useGraphRag ? "graph_rag" : "direct",
+        graph_mode: !isAuto && useGraphRag ? graphMode : null,
+        title,
+        access_level: dialog.access_level,
+      }),
+    );
     answer.dialogUuid = created.uuid;
     answer.dialogServerId = created.id;
     await dialogs.markSynced(dialog.id, created.id, created.uuid);

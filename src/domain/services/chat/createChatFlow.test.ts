@@ -1,0 +1,386 @@
+import { expect, test, vi } from "vitest";
+import { fakeEncryption } from "../../../../testing/fakeEncryption.ts";
+import { openTestGroupDb } from "../../../../testing/openTestGroupDb.ts";
+import { addDialog } from "../../../../testing/service/dialogs.ts";
+import type { Job, Script } from "../../../../testing/service/Job.ts";
+import { startClient } from "../../../../testing/startClient.ts";
+import { SecureStore } from "../../../platform/SecureStore.ts";
+import type { SQLiteDatabase } from "../../../platform/SQLite.ts";
+import { createDialogRepository } from "../../repositories/DialogRepository.ts";
+import { MessageRepository } from "../../repositories/MessageRepository.ts";
+import { type BridgeEvent, type ChatEvents, emitInto } from "../../utils/bridgeEvents.ts";
+import { CANCEL_MARKER, type ChatSendRequest } from "../../utils/chat.ts";
+import { currentWindowGroup, requireWindowGroup, withWindowGroup } from "../groups/WindowGroupContext.ts";
+import { createChatServices } from "./createChatServices.ts";
+
+vi.hoisted(() => {
+  process.env.KORVAN_TEST_POLLER_SCALE = "50";
+});
+
+const QUESTION = "Когда истекает договор поставки?";
+const BEGINNING = "Договор поставки № 27-П действует до конца марта 2027 года,";
+const ANSWER = `${BEGINNING} если стороны не продлят его письменно.`;
+const STOPPED = `${BEGINNING}\n\n${CANCEL_MARKER}`;
+
+/** The flow with a service whose answers follow scripts, and a database in memory for each group. */
+async function startAssistant() {
+  const { service, savrionClient: client } = await startClient();
+  const databases = new Map<string, SQLiteDatabase>();
+  for (const group of service.groups.keys()) databases.set(group, await openTestGroupDb());
+  const openDb = async () => databases.get(requireWindowGroup()) ?? expect.unreachable();
+  const dialogs = createDialogRepository(openDb);
+  const messages = new MessageRepository(openDb);
+  const events: (BridgeEvent<ChatEvents> & { sentTo: string | null })[] = [];
+  const { chatFlow, activeJobs } = createChatServices({
+    client,
+    secureStore: new SecureStore({ dataFolder: undefined, encryption: () => fakeEncryption() }),
+    dialogs,
+    messages,
+    emit: emitInto((event) => events.push({ ...event, sentTo: currentWindowGroup() })),
+  });
+
+  async function startDialog(groupName = "sales") {
+    const group = service.groups.get(groupName) ?? expect.unreachable();
+    const anna = group.users.find(({ email }) => email === "anna@example.org") ?? expect.unreachable();
+    const dialog = addDialog(group, { user_id: anna.id, title: "Договоры" });
+    const inGroup = <Result>(task: () => Promise<Result>) => withWindowGroup(groupName, task);
+    const dialogId = await inGroup(() => dialogs.upsertFromServer(dialog));
+    const eventsHere = () =>
+      events.filter(({ sentTo, payload }) => {
+        return sentTo === groupName && "dialogId" in payload && payload.dialogId === dialogId;
+      });
+    return {
+      group,
+      dialog,
+      eventsHere,
+      open: () => inGroup(() => chatFlow.resumeActiveJob({ dialogId, dialogServerId: dialog.id })),
+      kinds: () => eventsHere().map(({ kind }) => kind),
+      send: (text = QUESTION, options: Partial<ChatSendRequest> = {}) =>
+        inGroup(() => chatFlow.send({ dialogId, text, ...options })),
+      /** What stands here after the next pull. */
+      rowsHere: () =>
+        inGroup(async () => {
+          await messages.addMany(dialogId, dialog.uuid, dialog.messages);
+          await messages.pruneMissingFromServer(dialogId, dialog.messages);
+          return (await messages.getByDialog(dialogId)).map(({ content }) => content);
+        }),
+      rowsOnServer: () => dialog.messages.map(({ content }) => content),
+    };
+  }
+
+  const deletions = () => service.log.filter(({ method }) => method === "DELETE").length;
+  return { service, chatFlow, activeJobs, dialogs, events, startDialog, deletions };
+}
+
+const tell = (job: Job, text: string) => job.send({ type: "content", text });
+
+/** As if the stream had been silent for minutes. */
+function shortenSilence() {
+  const { setTimeout } = globalThis;
+  const shortened = (run: () => void, ms?: number, ...args: []) =>
+    setTimeout(run, ms === 150_000 ? 300 : ms, ...args);
+  vi.spyOn(globalThis, "setTimeout").mockImplementation(shortened as typeof setTimeout);
+}
+
+const ROADS: Record<string, Script> = {
+  async streamed(job) {
+    job.send({ type: "metadata", model: "stand-in" });
+    for (const word of ANSWER.match(/\s*\S+/g) ?? []) tell(job, word);
+    job.store(ANSWER);
+    job.send({ type: "done", answer: ANSWER });
+  },
+  async "without its text in the end"(job) {
+    tell(job, ANSWER);
+    job.store(ANSWER);
+    job.send({ type: "done" });
+  },
+  async broken(job) {
+    tell(job, BEGINNING);
+    job.cut();
+    await job.wait(300);
+    job.store(ANSWER);
+  },
+  async silent(job) {
+    tell(job, BEGINNING);
+    await job.wait(700);
+    job.store(ANSWER);
+  },
+};
+
+test("an answer stands once in both places, however it comes", async () => {
+  shortenSilence();
+  const { startDialog, deletions } = await startAssistant();
+  for (const [road, script] of Object.entries(ROADS)) {
+    const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+    group.scripts.push(script);
+    await send();
+    await expect.poll(kinds, { message: road }).toContain("done");
+    expect(await rowsHere(), road).toEqual([QUESTION, ANSWER]);
+    expect(rowsOnServer(), road).toEqual([QUESTION, ANSWER]);
+  }
+  expect(deletions()).toBe(0);
+});
+
+/** What the user can be waiting for when he stops, and what is written by then. */
+const MOMENTS = [
+  { request: "POST /g/sales/api/v1/dialogs/", written: [] },
+  { request: "POST /g/sales/api/v1/graph/query/queued", written: [] },
+  { request: "GET /g/sales/api/v1/dialogs?", written: [] },
+  { request: "GET /g/sales/api/v1/graph/query/stream", written: [] },
+  { request: null, written: [STOPPED] },
+];
+
+test("an answer can be stopped at every moment, and its job ends", async () => {
+  const { startDialog, service, chatFlow, deletions } = await startAssistant();
+  for (const { request, written } of MOMENTS) {
+    const moment = String(request);
+    const { group, send, eventsHere, kinds, rowsHere, rowsOnServer } = await startDialog();
+    group.scripts.push(async (job) => {
+      tell(job, BEGINNING);
+      await job.wait(60_000);
+    });
+    const asked = service.log.length;
+    if (request) service.switches.push({ match: request, times: 1, delayMs: 400 });
+    const sending = send();
+    if (request) {
+      const isAsked = () =>
+        service.log.slice(asked).some(({ method, path }) => `${method} ${path}`.startsWith(request));
+      await expect.poll(isAsked, { message: moment }).toBe(true);
+    } else await expect.poll(kinds, { message: moment }).toContain("token");
+    // From a window of another group.
+    await withWindowGroup("logistika", () => chatFlow.stop());
+    expect(kinds().at(-1), moment).toBe("stopped");
+    await sending;
+    await expect
+      .poll(() => group.jobs.every(({ isCancelled }) => isCancelled), { message: moment })
+      .toBe(true);
+    expect(await rowsHere(), moment).toEqual([QUESTION, ...written]);
+    expect(rowsOnServer(), moment).toEqual([QUESTION]);
+    expect(eventsHere().at(-1)?.kind, moment).toBe("stopped");
+  }
+  expect(deletions()).toBe(0);
+});
+
+test("a paused answer goes on, also when the first try fails", async () => {
+  const { startDialog, service, chatFlow, deletions } = await startAssistant();
+  const { group, send, kinds, eventsHere, rowsHere, rowsOnServer } = await startDialog();
+  group.scripts.push(
+    (job) => {
+      job.send({ type: "chapter_plan", chapters: [{ title: "Сроки" }, { title: "Итог" }] });
+      job.send({ type: "chapter_start", title: "Сроки", index: 0, total: 2 });
+      tell(job, BEGINNING);
+      job.send({ type: "paused", run_id: job.id });
+    },
+    (job) => {
+      job.send({ type: "chapter_start", title: "Итог", index: 1, total: 2 });
+      tell(job, "Продлить.");
+      job.store(`## Сроки\n${BEGINNING}\n\n## Итог\nПродлить.`);
+      job.send({ type: "done" });
+    },
+  );
+  await send();
+  await expect.poll(kinds).toContain("paused");
+  service.switches.push({ match: "/resume/", times: 1, status: 503 });
+  await withWindowGroup("logistika", () => chatFlow.resumePaused());
+  expect(eventsHere().slice(-2)).toMatchObject([
+    { kind: "error", payload: { soft: true } },
+    { kind: "paused", payload: { hasFailed: true } },
+  ]);
+  await withWindowGroup("logistika", () => chatFlow.resumePaused());
+  await expect.poll(kinds).toContain("done");
+  const answer = `## Сроки\n${BEGINNING}\n\n## Итог\nПродлить.`;
+  expect((await rowsHere()).map((text) => text.trim())).toEqual([QUESTION, answer]);
+  expect(rowsOnServer()).toEqual([QUESTION, answer]);
+  expect(deletions()).toBe(0);
+});
+
+test("an opened dialog shows its answer again, and ends none in another", async () => {
+  const { startDialog, chatFlow, activeJobs } = await startAssistant();
+  const first = await startDialog();
+  const second = await startDialog();
+  await withWindowGroup("sales", async () => {
+    await activeJobs.setActiveJob(second.dialog.id, { jobId: "j", label: "Соединение", askedAt: null });
+    await activeJobs.setActiveJobPaused(second.dialog.id, BEGINNING, "r");
+  });
+  const { promise: looked, resolve: goOn } = Promise.withResolvers<void>();
+  first.group.scripts.push(
+    async (job) => {
+      tell(job, BEGINNING);
+      await looked;
+      job.send({ type: "paused", run_id: job.id });
+    },
+    (job) => {
+      tell(job, ANSWER.slice(BEGINNING.length));
+      job.send({ type: "done" });
+    },
+  );
+  await first.send();
+  await expect.poll(first.kinds).toContain("token");
+  expect(await second.open()).toBe(false);
+  goOn();
+  await expect.poll(first.kinds).toContain("paused");
+
+  expect(await second.open()).toBe(true);
+  expect(second.kinds()).toEqual(["streaming-start", "status", "token", "paused"]);
+  expect(await first.open()).toBe(true);
+  expect(first.kinds().slice(-4)).toEqual(["streaming-start", "status", "token", "paused"]);
+  await chatFlow.resumePaused();
+  await expect
+    .poll(() => first.eventsHere().at(-1))
+    .toMatchObject({
+      kind: "done",
+      payload: { message: { content: ANSWER } },
+    });
+});
+
+test("a question in another group stops the answer, which stays in its own", async () => {
+  const { startDialog, deletions } = await startAssistant();
+  const sales = await startDialog("sales");
+  const logistika = await startDialog("logistika");
+  sales.group.scripts.push(async (job) => {
+    tell(job, BEGINNING);
+    await job.wait(60_000);
+  });
+  logistika.group.scripts.push(ROADS.streamed as Script);
+  await sales.send();
+  await expect.poll(sales.kinds).toContain("token");
+  await logistika.send("А кто везёт?");
+  await expect.poll(logistika.kinds).toContain("done");
+
+  expect(sales.kinds().at(-1)).toBe("stopped");
+  expect(await sales.rowsHere()).toEqual([QUESTION, STOPPED]);
+  expect(await logistika.rowsHere()).toEqual(["А кто везёт?", ANSWER]);
+  expect(deletions()).toBe(0);
+});
+
+test("a question asked while another is being sent comes behind it", async () => {
+  const { startDialog, service } = await startAssistant();
+  const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+  service.switches.push({ match: "/messages", times: 1, delayMs: 400 });
+  const first = send();
+  group.scripts.push(ROADS.streamed as Script);
+  await Promise.all([first, send("И с кем он?")]);
+  await expect.poll(kinds).toContain("done");
+  expect(await rowsHere()).toEqual([QUESTION, "И с кем он?", ANSWER]);
+  expect(rowsOnServer()).toEqual([QUESTION, "И с кем он?", ANSWER]);
+});
+
+test("a dialog that only this computer has is created once, and named after its first question", async () => {
+  const { service, chatFlow, dialogs, events } = await startAssistant();
+  await withWindowGroup("sales", async () => {
+    const { id: dialogId } = await dialogs.create({ title: "Новый диалог" });
+    await Promise.all([QUESTION, "И с кем он?"].map((text) => chatFlow.send({ dialogId, text })));
+    await expect.poll(() => events.at(-1)?.kind).toBe("done");
+    expect(await dialogs.getById(dialogId)).toMatchObject({ title: QUESTION });
+  });
+  const created = service.groups.get("sales")?.dialogs.filter(({ title }) => title === QUESTION);
+  expect(created).toMatchObject([{ mode: "auto", messages: [{}, {}, {}] }]);
+  expect(events).toContainEqual({ kind: "dialogs-updated", payload: { groupId: "sales" }, sentTo: "sales" });
+});
+
+test("a question that the server refuses ends there; one that it only fails to store is answered", async () => {
+  const { startDialog, service } = await startAssistant();
+  const { group, send, eventsHere, kinds } = await startDialog();
+  service.switches.push(
+    { match: "/messages", times: 1, status: 403 },
+    { match: "/messages", times: 1, status: 500 },
+  );
+  await send();
+  expect(eventsHere().at(-1)).toMatchObject({
+    kind: "error",
+    payload: { message: "Отправка невозможна — этот диалог создал другой пользователь.", question: QUESTION },
+  });
+  expect(group.jobs).toEqual([]);
+
+  group.scripts.push(ROADS.streamed as Script);
+  await send();
+  await expect.poll(kinds).toContain("done");
+  expect(eventsHere()).toContainEqual(
+    expect.objectContaining({ kind: "error", payload: expect.objectContaining({ soft: true }) }),
+  );
+});
+
+test("what the server still writes after a stop is cleared away, also behind the next answer", async () => {
+  const { startDialog, chatFlow, deletions } = await startAssistant();
+  const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+  group.scripts.push(async (job) => {
+    tell(job, "По складу");
+    await job.wait(60_000);
+  }, ROADS.streamed as Script);
+  await send("Что на складе?");
+  await expect.poll(kinds).toContain("token");
+  await chatFlow.stop();
+  await send();
+  await expect.poll(kinds).toContain("done");
+  group.jobs[0]?.store("По складу сведений нет.");
+  await expect.poll(deletions, { timeout: 60_000 }).toBe(1);
+  expect(rowsOnServer()).toEqual(["Что на складе?", QUESTION, ANSWER]);
+  expect(await rowsHere()).toEqual(["Что на складе?", `По складу\n\n${CANCEL_MARKER}`, QUESTION, ANSWER]);
+});
+
+test("a question that does not reach the server is given back, and asked again it stands here once", async () => {
+  const { startDialog, service } = await startAssistant();
+  const { group, send, kinds, eventsHere, rowsHere } = await startDialog();
+  await service.goAway();
+  await send();
+  expect(eventsHere().at(-1)).toMatchObject({
+    kind: "error",
+    payload: { question: QUESTION, message: expect.stringContaining("Нет соединения с сервером") },
+  });
+  await service.comeBack();
+  group.scripts.push(ROADS.streamed as Script);
+  await send();
+  await expect.poll(kinds).toContain("done");
+  expect(await rowsHere()).toEqual([QUESTION, ANSWER]);
+});
+
+test("an analysis shows no preliminary text, and waits for the answer that comes into the dialog", async () => {
+  const { startDialog, service } = await startAssistant();
+  const { group, send, kinds, eventsHere, rowsHere } = await startDialog();
+  group.scripts.push(async (job) => {
+    job.send({ type: "generation_start" });
+    tell(job, "Сейчас посмотрю.");
+    job.send({ type: "done", answer: "Сейчас посмотрю." });
+    job.end();
+    await job.wait(300);
+    job.store(ANSWER);
+  });
+  await send(QUESTION, { strategy: "manual", analyzeDocIds: [7] });
+  await expect.poll(kinds).toContain("done");
+  expect(kinds()).not.toContain("token");
+  expect(eventsHere().at(-1)?.payload).toMatchObject({ message: { content: ANSWER } });
+  expect(await rowsHere()).toEqual([QUESTION, ANSWER]);
+  const asked = service.log.find(({ path }) => path.endsWith("/query/queued"));
+  expect(JSON.parse(asked?.body ?? "")).toEqual({
+    query: QUESTION,
+    mode: "hybrid",
+    dialog_id: 3,
+    max_history_messages: 10,
+    tag_ids: [],
+    tag_match_mode: "any",
+    split_subtasks: false,
+    max_chapters: 10,
+    analyze_doc_ids: [7],
+    modify_doc_ids: [],
+    retrieval_granularity: "off",
+  });
+});
+
+test("an answer that a pull brings before its stream ends stands here once; one like an older one is an answer", async () => {
+  const { startDialog } = await startAssistant();
+  const { group, send, kinds, rowsHere } = await startDialog();
+  const script: Script = async (job) => {
+    tell(job, ANSWER);
+    job.store(ANSWER);
+    await job.wait(300);
+    job.send({ type: "done", answer: ANSWER });
+  };
+  group.scripts.push(script, script);
+  for (const answers of [1, 2]) {
+    await send();
+    await expect.poll(() => kinds().filter((kind) => kind === "token")).toHaveLength(answers);
+    await rowsHere();
+    await expect.poll(() => kinds().filter((kind) => kind === "done")).toHaveLength(answers);
+  }
+  expect(await rowsHere()).toEqual([QUESTION, ANSWER, QUESTION, ANSWER]);
+});
