@@ -1,0 +1,94 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { FakeAnswer } from "../fakeDesktop.ts";
+import { startPages } from "../startPages.ts";
+
+let pages: Awaited<ReturnType<typeof startPages>>;
+beforeAll(async () => {
+  pages = await startPages();
+});
+afterAll(() => pages.close());
+
+const DOCUMENT = { id: 5, server_id: 21, title: "Приказ", filename: "приказ.txt", graph_indexed: 1 };
+
+/** The card of a document with three versions, and no main process behind it. */
+async function openDocument(answers: Record<string, FakeAnswer> = {}) {
+  const versions = [3, 2, 1].map((file_version) => ({
+    file_version,
+    reason: "after_reupload",
+    is_current: file_version === 3,
+  }));
+  const view = encodeURIComponent(JSON.stringify({ name: "document", documentId: DOCUMENT.id }));
+  const page = await pages.open(`/#korvan-tab=${view}&korvan-group=sales`, {
+    answers: {
+      "docs.get": { data: { doc: DOCUMENT, tags: [] } },
+      "docs.versions": { data: { items: versions } },
+      ...answers,
+    },
+  });
+  await page.getByText("v1", { exact: true }).waitFor();
+  return page;
+}
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+const payloads = (page: Page, name: string) =>
+  page.evaluate(
+    (wanted) => window.fakeDesktop.calls.filter((call) => call.name === wanted).map((call) => call.payload),
+    name,
+  );
+
+test("a notification is heard that is, or may be, about this document", async () => {
+  const page = await openDocument();
+  const push = (fields: object) =>
+    page.evaluate(
+      (body) => window.fakeDesktop.emit("onPushEvent", { kind: "message", body }),
+      JSON.stringify({ message: "Документ обработан", category: "documents", ...fields }),
+    );
+  const before = (await payloads(page, "docs.versions")).length;
+  await push({ documentId: 22 });
+  await push({ documentId: 21, group: "logistika" });
+  await push({ category: "dialogs" });
+  await push({ documentId: "21", group: "sales" });
+  await push({});
+  await expect.poll(async () => (await payloads(page, "docs.versions")).length).toBe(before + 2);
+});
+
+test("edits that the server leaves as they are stay chosen", async () => {
+  const line = { op: "del", text: "Срок — 10 дней", old_lineno: 7 };
+  const anchors = [4, 2].map((edit_index) => ({ edit_index, old_lineno: 7 }));
+  const skipped = [{ file_version: 3, edit_index: 2, reason: "chain_gap" }];
+  const page = await openDocument({
+    "docs.versionDiff": { data: { hunks: [{ header: "@@", lines: [line] }], edit_anchors: anchors } },
+    "docs.undoEdits": { data: { undone: [], skipped, new_version: null } },
+  });
+  await button(page, "Сравнить").nth(1).click();
+  await button(page, "Сравнить").nth(0).click();
+  await button(page, "Отметить правку 2 к отмене").click();
+  await button(page, "Убрать выбранные правки").click();
+  await page.getByText("Правки не убраны. В истории версий пропуск.").waitFor();
+  expect(await payloads(page, "docs.undoEdits")).toEqual([
+    { id: 5, refs: [{ file_version: 3, edit_index: 2 }] },
+  ]);
+  await button(page, "Закрыть подсказку").click();
+  await page.getByText("Выбрано правок: 1").waitFor();
+});
+
+test("a deleted version is gone although the server still names it", async () => {
+  const page = await openDocument();
+  await button(page, "Удалить версию 1").click();
+  await button(page, "Удалить").click();
+  await page.getByText("Версия 1 удалена").waitFor();
+  await page.getByText("v1", { exact: true }).waitFor({ state: "detached" });
+});
+
+test("a download that ends late closes no form that was opened since", async () => {
+  const file = { savedTo: "/home/anna/приказ.txt", filename: "приказ.txt" };
+  const page = await openDocument({ "docs.downloadFile": { data: file, delayMs: 1500 } });
+  await button(page, "Поделиться…").click();
+  await button(page, "Сохранить в «Загрузки» и показать в папке").click();
+  await button(page, "Закрыть").click();
+  await button(page, "Показать фрагменты (?)").click();
+  await page.getByText("Скачано в Загрузки: приказ.txt").waitFor();
+  expect(await page.getByRole("dialog", { name: "Фрагменты документа" }).count()).toBe(1);
+});
