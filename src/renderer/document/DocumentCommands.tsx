@@ -31,7 +31,7 @@ export function DocumentCommands({ doc, isAdmin, running, isDeleting, note, ...p
       icon={icon}
       iconSize={15}
       disabled={running !== null}
-      busy={running !== null && running === action}
+      busy={running === action}
       busyLabel={(action && BUSY_LABELS[action]) ?? label}
       onClick={onClick}
     >

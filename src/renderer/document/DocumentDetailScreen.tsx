@@ -77,7 +77,12 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
     setReloadKey((key) => key + 1);
   }
 
-  const pages = usePageEditing({ id, onNote: work.setNote, onReplaced: reloadAll });
+  function takeNewFile() {
+    work.forgetStop();
+    reloadAll();
+  }
+
+  const pages = usePageEditing({ id, onNote: work.setNote, onReplaced: takeNewFile });
   // Other formats have no pages that could be changed.
   const hasPages = serverId !== null && documentFormatOf(doc) === "pdf";
 
@@ -145,7 +150,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
                     filename={doc.filename}
                     canOpenText={["txt", "md"].includes(documentFormatOf(doc) ?? "")}
                     reloadKey={reloadKey}
-                    onDocReload={reload}
+                    onDocReload={takeNewFile}
                     onNote={work.setNote}
                     onOpenDialogRef={onOpenDialogRef}
                   />

@@ -21,7 +21,8 @@ type Props = {
   canOpenText: boolean;
   /** Another number says that there may be new versions. */
   reloadKey: number;
-  onDocReload: () => Promise<void>;
+  /** The document has another file now; a new `reloadKey` is to follow. */
+  onDocReload: () => void;
   /** Says how something went. */
   onNote: (note: Note) => void;
   onOpenDialogRef?: OpenDialogRef;
@@ -83,7 +84,6 @@ export function DocumentVersionsPanel({
     } catch (error) {
       return { text: `Не удалось восстановить: ${versionActionErrorText(error)}`, isError: true };
     }
-    reload();
     onDocReload();
     return { text: `Восстановлено: версия ${version}` };
   }
@@ -154,7 +154,6 @@ export function DocumentVersionsPanel({
             onNote({ text: `Отменено правок: ${undone}${rest}. Документ отправлен на обработку.` });
             setPicked(null);
             setCompared(newVersion === null ? null : { from, to: newVersion });
-            reload();
             onDocReload();
           }}
         />

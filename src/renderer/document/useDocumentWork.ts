@@ -69,5 +69,17 @@ export function useDocumentWork(doc: DocumentIds | null | undefined, reload: () 
     }
   }
 
-  return { running, note, isStopped, isDeleting, setNote, download, process, cancelProcessing, remove };
+  return {
+    running,
+    note,
+    setNote,
+    isStopped,
+    /** The server has something new to do. */
+    forgetStop: () => setIsStopped(false),
+    isDeleting,
+    download,
+    process,
+    cancelProcessing,
+    remove,
+  };
 }
