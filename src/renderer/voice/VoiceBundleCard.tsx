@@ -18,8 +18,11 @@ export function VoiceBundleCard({ info, onAction }: Props) {
       progress={isDownloading ? download.progress : undefined}
       status={download && describeDownload(download)}
     >
-      {isDownloading && <Button onClick={() => onAction("cancel")}>Отменить</Button>}
-      {!installed && !isDownloading && <Button onClick={() => onAction("download")}>Скачать</Button>}
+      {(isDownloading || !installed) && (
+        <Button onClick={() => onAction(isDownloading ? "cancel" : "download")}>
+          {isDownloading ? "Отменить" : "Скачать"}
+        </Button>
+      )}
       {installed && <DeleteButton onDelete={() => onAction("delete")} />}
     </Package>
   );
@@ -34,11 +37,9 @@ function DeleteButton({ onDelete }: { onDelete: () => void }) {
       </Button>
     );
   }
+  // The way back stands where the first press was: a double click deletes nothing.
   return (
     <>
-      <Button tone="ghost" onClick={() => setAsks(false)}>
-        Не удалять
-      </Button>
       <Button
         tone="danger"
         onClick={() => {
@@ -47,6 +48,9 @@ function DeleteButton({ onDelete }: { onDelete: () => void }) {
         }}
       >
         Удалить пакет
+      </Button>
+      <Button tone="ghost" onClick={() => setAsks(false)}>
+        Не удалять
       </Button>
     </>
   );

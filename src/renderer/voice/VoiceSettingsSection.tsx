@@ -39,7 +39,7 @@ export function VoiceSettingsSection() {
       await callDomain("voice.setVoice", { voiceId });
       setNotice("Голос выбран");
     });
-    setChosen(null);
+    setChosen((newest) => (newest === voiceId ? null : newest));
   }
 
   return (
@@ -85,15 +85,17 @@ function MissingBundle({ bundle, onDownload, onCancel }: MissingBundleProps) {
   const { label, sizeNote, download } = bundle;
   return (
     <Package title={label} note={`Не установлен · ${sizeNote}`}>
-      {isRunning(download) ? (
-        <>
-          <Button disabled>Скачиваем {percentOf(download)}</Button>
-          <Button tone="ghost" onClick={onCancel}>
-            Отменить
-          </Button>
-        </>
-      ) : (
-        <Button onClick={onDownload}>Скачать</Button>
+      <Button
+        busy={isRunning(download)}
+        busyLabel={download && `Скачиваем ${percentOf(download)}`}
+        onClick={onDownload}
+      >
+        Скачать
+      </Button>
+      {isRunning(download) && (
+        <Button tone="ghost" onClick={onCancel}>
+          Отменить
+        </Button>
       )}
     </Package>
   );

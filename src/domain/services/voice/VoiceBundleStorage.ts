@@ -1,9 +1,10 @@
 import { existsSync } from "node:fs";
-import { readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { EnginePaths, VoiceEngineId } from "../../utils/voiceEngines.ts";
 import type { ZipArchives } from "../zip/ZipArchives.ts";
 import { ensureIrinaPrepare, ensureKokoroTransform, READY } from "./prepareBundle.ts";
+import { sizeOf } from "./sizeOf.ts";
 import { VOICE_BUNDLES } from "./voiceBundles.ts";
 import { readManifest } from "./voiceManifest.ts";
 
@@ -58,9 +59,8 @@ export class VoiceBundleStorage {
     if (!existsSync(folder)) return 0;
     const entries = await readdir(folder, { recursive: true, withFileTypes: true });
     const files = entries.filter((entry) => entry.isFile());
-    const sizes = await Promise.all(
-      files.map(async ({ parentPath, name }) => (await stat(join(parentPath, name))).size),
-    );
+    // A download may take a file away between these lines.
+    const sizes = await Promise.all(files.map(({ parentPath, name }) => sizeOf(join(parentPath, name))));
     return sizes.reduce((sum, size) => sum + size, 0);
   }
 

@@ -1,9 +1,10 @@
 import { createWriteStream } from "node:fs";
-import { mkdir, rename, rm, stat } from "node:fs/promises";
+import { mkdir, rename, rm } from "node:fs/promises";
 import { basename, dirname } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { fetchFromMaker } from "../fetchFromMaker.ts";
 import { sha256File } from "../sha256File.ts";
+import { sizeOf } from "./sizeOf.ts";
 import type { BundleFile } from "./voiceManifest.ts";
 
 type Options = Pick<BundleFile, "bytes" | "sha256"> & {
@@ -45,12 +46,4 @@ export async function downloadFile(url: string, target: string, options: Options
   });
   if (received !== bytes) throw new Error(`Недокачан ${basename(target)}: ${received}/${bytes} байт`);
   await rename(part, target);
-}
-
-async function sizeOf(path: string) {
-  try {
-    return (await stat(path)).size;
-  } catch {
-    return 0;
-  }
 }

@@ -44,7 +44,7 @@ export async function ensureKokoroTransform(
   } catch {
     // The library speaks only when our own engine can't, and then tells by itself what it misses.
   }
-  if (existsSync(join(outDir, READY))) return { outDir, already: true };
+  if (existsSync(join(outDir, READY))) return;
 
   await completeFile(join(outDir, "model.onnx"), async (partial) => {
     await copyFile(pathOf(manifest.model, "model"), partial);
@@ -59,7 +59,6 @@ export async function ensureKokoroTransform(
   });
   await ensureEspeakData(outDir, pathOf(manifest.espeakData, "espeakData"), archives);
   await writeFile(join(outDir, READY), "1");
-  return { outDir, already: false };
 }
 
 export async function ensureIrinaPrepare(
