@@ -119,11 +119,12 @@ test("a text is read after its voice was fetched, and again after the voice proc
   await field.fill("Откройте список документов! ".repeat(1000));
   await read.click();
   const voices = page.getByRole("dialog", { name: "Голосовая озвучка" });
-  const download = voices.getByRole("button", { name: "Скачать" }).last();
-  await download.click();
+  const downloads = voices.getByRole("button", { name: "Скачать" });
+  await downloads.last().click();
   await voices.getByRole("button", { name: "Удалить" }).click();
   await voices.getByRole("button", { name: "Удалить пакет" }).click();
-  await download.click();
+  await expect.poll(() => downloads.count()).toBe(2);
+  await downloads.last().click();
   await voices.getByRole("button", { name: "Удалить" }).waitFor();
   await voices.getByRole("button", { name: "Закрыть" }).last().click();
 
