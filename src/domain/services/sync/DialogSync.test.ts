@@ -86,6 +86,18 @@ test("a question that is asked while its dialog is fetched stays, and the dialog
   expect(await sync.textsHere()).toEqual(onServer.messages.map(({ content }) => content));
 });
 
+test("a dialog that is deleted here while the list is on its way does not come back", async () => {
+  const { dialogSync, dialogs, group, here, actDuring } = await startPulled();
+  for (const dialog of group.dialogs) Object.assign(dialog, NEWER);
+  // The last one of the list, which is fetched when the others are here.
+  const last = Object.assign(group.dialogs[1] ?? { id: 0 }, { updated_at: "2029-01-01T00:00:00Z" });
+  await actDuring(`GET /g/sales/api/v1/dialogs/${last.id}`, dialogSync.pull, async () => {
+    await dialogs.softDelete(here.id);
+    await dialogSync.deleteOnServer(here);
+  });
+  expect(await dialogs.getByUuid(here.uuid)).toBeNull();
+});
+
 test("a dialog that was deleted elsewhere goes, one that the list only left out stays", async () => {
   const { dialogSync, dialogs, group, service, here, titlesHere } = await startPulled();
   await dialogs.update(here.id, { title: "Моё название" });

@@ -143,9 +143,10 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
       }
       const outcome = await storeDialog(row, dialog);
       const id = row?.id ?? (await dialogs.getByUuid(dialog.uuid))?.id;
-      const merged =
-        id && found === "whole" && (await mergeMessages({ id, uuid: dialog.uuid }, sent, version));
-      if (merged === null) disturbed.set(dialog.uuid, dialog);
+      if (found === "whole" && id) {
+        const pruned = await mergeMessages({ id, uuid: dialog.uuid }, sent, version);
+        if (pruned === null) disturbed.set(dialog.uuid, dialog);
+      }
       return outcome;
     }
   }

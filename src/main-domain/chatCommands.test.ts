@@ -1,0 +1,157 @@
+import { expect, test } from "vitest";
+import { addMessage } from "../../testing/service/dialogs.ts";
+import { startCommands } from "../../testing/startCommands.ts";
+
+const MINUTE_MS = 60_000;
+const ago = (minutes: number) => new Date(Date.now() - minutes * MINUTE_MS).toISOString();
+
+/** The sales group with its dialogs here, the first of them being Anna's. */
+async function startPulled() {
+  const domain = await startCommands();
+  const { service, dialogs, dialogSync, withWindowGroup } = domain;
+  const sales = service.groups.get("sales");
+  const onServer = sales?.dialogs[0];
+  if (!sales || !onServer) throw new Error("The sample groups have changed");
+  const inSales = <Result>(task: () => Promise<Result>) => withWindowGroup("sales", task);
+  await inSales(dialogSync.pull);
+  const dialogId = (await inSales(() => dialogs.getByUuid(onServer.uuid)))?.id ?? 0;
+  return { ...domain, sales, onServer, dialogId, inSales };
+}
+
+test("an opened dialog has what was written elsewhere; without its server it is as it was here", async () => {
+  const { dispatch, sales, service, onServer, dialogId, events } = await startPulled();
+  addMessage(sales, onServer, { role: "user", content: "А по качеству?" });
+  onServer.title = "Приёмка";
+  const open = () => dispatch("chat.getMessages", { dialogId });
+  const opened = await open();
+  expect(opened).toMatchObject({ dialog: { title: "Приёмка" }, resumable: false });
+  expect(opened.messages.map(({ content }) => content)).toEqual(
+    onServer.messages.map(({ content }) => content),
+  );
+  expect(events.filter(({ kind }) => kind === "dialogs-updated")).toHaveLength(1);
+
+  await service.goAway();
+  expect((await open()).messages).toEqual(opened.messages);
+  await service.comeBack();
+  // For a minute nobody waits for it.
+  const asked = service.log.length;
+  expect((await open()).messages).toEqual(opened.messages);
+  expect(service.log).toHaveLength(asked);
+  expect(await dispatch("chat.getMessages", { dialogId: 999 })).toEqual({
+    dialog: null,
+    messages: [],
+    resumable: false,
+  });
+});
+
+test.each([
+  { question: "of a while ago", minutes: 20, resumable: true },
+  { question: "that is too old", minutes: 31, resumable: false },
+  { question: "that is too old, but paused", minutes: 31, paused: true, resumable: true },
+  { question: "that was answered", minutes: 20, answered: true, resumable: false },
+])("an answer to a question $question is waited for: $resumable", async (situation) => {
+  const { minutes, paused, answered, resumable } = situation;
+  const { dispatch, sales, onServer, dialogId, inSales, activeJobs } = await startPulled();
+  const { created } = addMessage(sales, onServer, { role: "user", content: "Срок?", created: ago(minutes) });
+  if (answered) addMessage(sales, onServer, { role: "assistant", content: "Семь дней" });
+  await inSales(async () => {
+    const job = { jobId: "j1", label: "Соединение", askedAt: created ?? null };
+    await activeJobs.setActiveJob(onServer.id, job);
+    if (paused) await activeJobs.setActiveJobPaused(onServer.id, "Семь", "j1");
+  });
+  expect(await dispatch("chat.getMessages", { dialogId })).toMatchObject({ resumable });
+});
+
+test("what came into a dialog while its answer is paused belongs to nobody, and goes", async () => {
+  const { dispatch, sales, onServer, dialogId, inSales, activeJobs, events } = await startPulled();
+  const { created } = addMessage(sales, onServer, { role: "user", content: "Срок?", created: ago(5) });
+  await inSales(async () => {
+    await activeJobs.setActiveJob(onServer.id, {
+      jobId: "j1",
+      label: "Соединение",
+      askedAt: created ?? null,
+    });
+    await activeJobs.setActiveJobPaused(onServer.id, "Семь", "j1");
+  });
+  addMessage(sales, onServer, { role: "assistant", content: "Ответ на чужой вопрос" });
+  const { messages, resumable } = await dispatch("chat.getMessages", { dialogId });
+  expect(messages.at(-1)).toMatchObject({ content: "Срок?" });
+  expect(resumable).toBe(true);
+  expect(events.map(({ kind }) => kind)).toContain("orphan-deleted");
+});
+
+test("a sent question can be changed, and stays so after the next pull", async () => {
+  const { dispatch, onServer, dialogId, inSales, dialogSync, messages } = await startPulled();
+  const [question, answer] = await inSales(() => messages.getByDialog(dialogId));
+  const unsent = { dialogId, dialogUuid: onServer.uuid, role: "user", content: "Цена?" } as const;
+  const { id: unsentId } = await inSales(() => messages.add(unsent));
+  const edit = (messageId = 0, content = "Новый текст") =>
+    dispatch("chat.editMessage", { dialogId, messageId, content });
+
+  await expect(edit(question?.id, "  ")).rejects.toThrow("Текст не может быть пустым");
+  await expect(edit(999)).rejects.toThrow("Сообщение не найдено");
+  await expect(edit(answer?.id)).rejects.toThrow("Изменить можно только своё сообщение");
+  await expect(edit(unsentId)).rejects.toThrow("Сообщение ещё не сохранено на сервере — правка недоступна");
+
+  expect(await edit(question?.id, " Срок приёмки? ")).toMatchObject({
+    message: { content: "Срок приёмки?", edited: 1 },
+  });
+  expect(onServer.messages[0]?.content).toBe("Срок приёмки?");
+  await inSales(dialogSync.pull);
+  expect(await inSales(() => messages.getById(question?.id ?? 0))).toMatchObject({
+    content: "Срок приёмки?",
+    edited: 1,
+  });
+});
+
+test("a dialog is shared by a link of its own group", async () => {
+  const { dispatch, onServer, dialogId, service, dialogs, inSales } = await startPulled();
+  await dispatch("chat.updateAccessLevel", { dialogId, accessLevel: "link" });
+  const { shareHash } = await dispatch("chat.generateShareLink", { dialogId });
+  expect(onServer).toMatchObject({ access_level: "link", share_link_hash: shareHash });
+  expect(await inSales(() => dialogs.getById(dialogId))).toMatchObject({
+    access_level: "link",
+    share_link_hash: shareHash,
+  });
+  const url = `${service.origin}/g/sales/ai/shared/${shareHash}`;
+  expect(await dispatch("chat.buildShareUrl", { hash: shareHash })).toBe(url);
+  expect(await dispatch("chat.buildShareUrl", { hash: null })).toBeNull();
+});
+
+test("the user is who the group says, after one sign-in at most", async () => {
+  const { dispatch, service, groupCredentials } = await startCommands();
+  await groupCredentials.update("sales", { user_id_on_server: null });
+  service.switches.push({ match: "/auth/login", times: 1, status: 500 });
+  const who = () => dispatch("chat.currentUserId");
+  expect(await Promise.all([who(), who()])).toEqual([null, null]);
+  expect(await who()).toBeNull();
+  const asked = service.log.filter(({ path }) => path.endsWith("/auth/login")).length;
+  expect(asked).toBe(1);
+  expect(await dispatch("chat.currentUserId", {}, { pageId: 1, shownGroup: "logistika" })).toBe(2);
+});
+
+test("documents are suggested once, in the place that they have here and with the server's title", async () => {
+  const { dispatch, sales, inSales, documentSync, service, tags } = await startPulled();
+  await inSales(documentSync.pull);
+  const [document] = sales.documents;
+  const all = await dispatch("chat.suggestDocuments", { query: "" });
+  expect(all).toHaveLength(sales.documents.length);
+  const place = all.findIndex(({ id }) => id === document?.id);
+  if (document) document.title = "Договор 118, новая редакция";
+  const renamed = await dispatch("chat.suggestDocuments", { query: "" });
+  expect(renamed[place]).toMatchObject({
+    id: document?.id,
+    title: "Договор 118, новая редакция",
+    format: expect.any(String),
+  });
+
+  await service.goAway();
+  expect(await dispatch("chat.suggestDocuments", { query: "" })).toEqual(all);
+
+  const { id } = await inSales(() => tags.create({ name: "Акции" }));
+  expect(await dispatch("chat.searchTags", { query: "акц" })).toEqual([{ id, name: "Акции" }]);
+  expect(await dispatch("chat.resolveTags", { ids: [id, 999] })).toEqual({
+    serverTagIds: [],
+    unsyncedNames: ["Акции"],
+  });
+});
