@@ -16,7 +16,6 @@ export async function answerQuestion(job: Job) {
   const trace_id = randomUUID();
   const startMs = Date.now();
 
-  job.send({ type: "metadata", model: "stand-in" });
   job.send({ type: "router", method: "auto", query_type: "rag", probe_score: 0.8 });
   await job.wait(400);
   job.send({ type: "tool_start", tool: "hybrid_search" });
@@ -26,6 +25,7 @@ export async function answerQuestion(job: Job) {
   const chapters = chaptersOf(answer);
   const total = chapters.length;
   if (total > 1) job.send({ type: "chapter_plan", chapters: chapters.map(({ title }) => ({ title })) });
+  job.send({ type: "metadata", model: "stand-in" });
   job.send({ type: "generation_start" });
   for (const [index, { title, text }] of chapters.entries()) {
     if (title) job.send({ type: "chapter_start", title, index, total });
