@@ -7,16 +7,7 @@ export async function startSignedIn() {
   const service = await startService();
   const group = service.groups.get("sales");
   if (!group) throw new Error("The sample groups have changed");
-  const app = await startApp({ env: { NODE_EXTRA_CA_CERTS: service.caFile } });
-  const page = app.mainPage;
-  const account = {
-    link: `${service.origin}/g/sales`,
-    email: "anna@example.org",
-    password: SAMPLE_PASSWORD,
-  };
-  await page.evaluate((request) => window.desktop.domain("connectGroup", request), account);
-  await page.reload();
-  await page.getByRole("button", { name: "Не сейчас" }).click();
+  const { app, page } = await signIn(service);
   return {
     page,
     service,
@@ -26,4 +17,15 @@ export async function startSignedIn() {
       await service.stop();
     },
   };
+}
+
+/** The same for a service that runs already. */
+export async function signIn({ origin, caFile }: { origin: string; caFile: string }) {
+  const app = await startApp({ env: { NODE_EXTRA_CA_CERTS: caFile } });
+  const page = app.mainPage;
+  const account = { link: `${origin}/g/sales`, email: "anna@example.org", password: SAMPLE_PASSWORD };
+  await page.evaluate((request) => window.desktop.domain("connectGroup", request), account);
+  await page.reload();
+  await page.getByRole("button", { name: "Не сейчас" }).click();
+  return { app, page };
 }

@@ -73,7 +73,7 @@ async function listedIds(
   { ids: serverIds }: ServerFilter,
   tagId: number | null | undefined,
 ) {
-  const found = search ? (await documents.search(search)).map(({ id }) => id) : await documents.getIds();
+  const found = search ? await documents.searchIds(search) : await documents.getIds();
   const inOrder = status || sortBy ? await documents.getIdsByServerIds(serverIds ?? []) : found;
   const tagged = tagId == null ? found : await documents.getDocumentIdsForTag(tagId);
   const [isFound, isTagged] = [new Set(found), new Set(tagged)];

@@ -81,6 +81,17 @@ export function createDocumentRepository(openDb: OpenDb) {
     return selectByIds<ListedDocument>(await openDb(), table, ids);
   }
 
+  /** In titles, descriptions and file names; the newest first. */
+  async function searchIds(query: string, { limit = Number.POSITIVE_INFINITY } = {}) {
+    const db = await openDb();
+    // An index has all of this; the rows themselves lie behind the texts of the documents.
+    const texts = await db.getAllAsync<Pick<DocumentRow, "id" | "title" | "description" | "filename">>(
+      `SELECT id, title, description, filename FROM documents
+       WHERE id NOT IN (${IDS_BEING_DELETED}) ORDER BY updated_at DESC`,
+    );
+    return localSearch(texts, query, ["title", "description", "filename"], limit).map(({ id }) => id);
+  }
+
   return {
     ...rows,
     ...links,
@@ -108,17 +119,9 @@ export function createDocumentRepository(openDb: OpenDb) {
 
     getByIds,
 
-    /** In titles, descriptions and file names. */
-    async search(query: string, { limit = 50 } = {}) {
-      const db = await openDb();
-      // An index has all of this; the rows themselves lie behind the texts of the documents.
-      const texts = await db.getAllAsync<Pick<DocumentRow, "id" | "title" | "description" | "filename">>(
-        `SELECT id, title, description, filename FROM documents
-         WHERE id NOT IN (${IDS_BEING_DELETED}) ORDER BY updated_at DESC`,
-      );
-      const found = localSearch(texts, query, ["title", "description", "filename"], limit);
-      return getByIds(found.map(({ id }) => id));
-    },
+    searchIds,
+
+    search: async (query: string, { limit = 50 } = {}) => getByIds(await searchIds(query, { limit })),
 
     create: ({ title, description = null, content = null }: NewDocument) =>
       rows.insertPending({ title, description, content }),

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
-import { documentCancelSummary } from "../documents/useDocumentActions.ts";
+import { documentCancelSummary } from "../documents/documentCancelSummary.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 
 export type ProcessingAction = "reprocess" | "fastReprocess" | "autoTag";

@@ -1,12 +1,30 @@
 import { useState } from "react";
 import { ContextMenu } from "../kit/ContextMenu.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
+import { useQuestion } from "../kit/hooks/useQuestion.tsx";
+import type { useExport } from "./useExport.ts";
+import type { useImport } from "./useImport.ts";
 
-type Props = { onExportAll: () => void; onImport: () => void };
+type Props = {
+  exporting: Pick<ReturnType<typeof useExport>, "start">;
+  importing: Pick<ReturnType<typeof useImport>, "pick">;
+};
 
 /** All documents of the group as one file, out and in. */
-export function ArchiveMenu({ onExportAll, onImport }: Props) {
+export function ArchiveMenu({ exporting, importing }: Props) {
   const [place, setPlace] = useState<{ x: number; y: number } | null>(null);
+  const question = useQuestion();
+
+  function askToExport() {
+    question.ask({
+      title: "Сохранить все документы?",
+      text: "Соберём все документы группы в один файл-архив и скачаем его в папку «Загрузки». Это может занять несколько минут.",
+      confirmLabel: "Сохранить",
+      tone: "accent",
+      act: () => exporting.start(),
+    });
+  }
+
   return (
     <>
       <IconButton
@@ -24,12 +42,13 @@ export function ArchiveMenu({ onExportAll, onImport }: Props) {
         <ContextMenu
           {...place}
           items={[
-            { label: "Сохранить все документы в файл", icon: "download", onSelect: onExportAll },
-            { label: "Загрузить архив документов", icon: "upload", onSelect: onImport },
+            { label: "Сохранить все документы в файл", icon: "download", onSelect: askToExport },
+            { label: "Загрузить архив документов", icon: "upload", onSelect: () => importing.pick(question) },
           ]}
           onClose={() => setPlace(null)}
         />
       )}
+      {question.question}
     </>
   );
 }

@@ -4,15 +4,11 @@ import { documentFormatOf } from "../../domain/utils/documentFormat.ts";
 import { Badge } from "../kit/controls/Badge.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
-import { IconButton } from "../kit/controls/IconButton.tsx";
 import { LineNote } from "../kit/controls/LineNote.tsx";
-import { Notice } from "../kit/controls/Notice.tsx";
 import { Token } from "../kit/controls/Token.tsx";
-import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { useTimedState } from "../kit/hooks/useTimedState.ts";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
-import { SelectAll } from "../kit/rows/SelectAll.tsx";
 import { useSelection } from "../kit/rows/useSelection.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
@@ -27,6 +23,8 @@ import { DocumentListState } from "./DocumentListState.tsx";
 import { DocumentsListPanel, keyOfDocument } from "./DocumentsListPanel.tsx";
 import { DocumentTools } from "./DocumentTools.tsx";
 import { documentName } from "./documentName.ts";
+import { FirstUploadHint } from "./FirstUploadHint.tsx";
+import { SelectedDocuments } from "./SelectedDocuments.tsx";
 import { UploadQueue } from "./UploadQueue.tsx";
 import { NOT_ON_SERVER, useDocumentActions } from "./useDocumentActions.ts";
 import { type DocumentQuery, useDocumentList } from "./useDocumentList.ts";
@@ -76,9 +74,8 @@ export function DocumentsScreen({
     readKeys: list.readKeys,
   });
   const actions = useDocumentActions({ ...selection, reload: list.reload, refresh });
-  const archive = useQuestion();
   const exporting = useExport();
-  const importing = useImport(archive);
+  const importing = useImport();
   const hint = useFirstUploadHint();
   const upload = useUploadFlow(activeGroup, () => {
     hint.dismiss();
@@ -128,22 +125,7 @@ export function DocumentsScreen({
           </div>
         )}
         {error && <ErrorLine>{error}</ErrorLine>}
-        {hint.isOn && list.data && step === "none" && (
-          <Notice
-            action={
-              <IconButton
-                icon="x"
-                size={14}
-                label="Скрыть подсказку"
-                title="Больше не показывать"
-                onClick={hint.dismiss}
-              />
-            }
-          >
-            Загрузите первый документ — можно фото или PDF. Нажмите «Загрузить файлы», названия предложим
-            перед отправкой.
-          </Notice>
-        )}
+        {hint.isOn && list.data && step === "none" && <FirstUploadHint onDismiss={hint.dismiss} />}
         <UploadQueue />
         <MergeDraftBanner {...upload} />
       </div>
@@ -155,22 +137,7 @@ export function DocumentsScreen({
         onStatus={setStatus}
         onSortBy={setSortBy}
         onRefresh={() => refresh({ byUser: true })}
-        archive={
-          isAdmin && (
-            <ArchiveMenu
-              onImport={importing.pick}
-              onExportAll={() =>
-                archive.ask({
-                  title: "Сохранить все документы?",
-                  text: "Соберём все документы группы в один файл-архив и скачаем его в папку «Загрузки». Это может занять несколько минут.",
-                  confirmLabel: "Сохранить",
-                  tone: "accent",
-                  act: async () => void exporting.start(),
-                })
-              }
-            />
-          )
-        }
+        archive={isAdmin && <ArchiveMenu {...{ exporting, importing }} />}
       >
         <Button
           tone="accent"
@@ -219,27 +186,7 @@ export function DocumentsScreen({
             onDelete={actions.askToDelete}
             head={
               <>
-                <SelectAll {...selection}>
-                  <Button tone="ghost" small disabled={actions.isBusy} onClick={exportSelected}>
-                    Экспорт zip
-                  </Button>
-                  {isAdmin && (
-                    <Button tone="ghost" small disabled={actions.isBusy} onClick={actions.askToStopSelected}>
-                      Остановить обработку
-                    </Button>
-                  )}
-                  <Button
-                    tone="ghost-danger"
-                    small
-                    disabled={actions.isBusy}
-                    onClick={actions.askToDeleteSelected}
-                  >
-                    Удалить
-                  </Button>
-                  <Button tone="ghost" small disabled={actions.isBusy} onClick={selection.clear}>
-                    Снять всё
-                  </Button>
-                </SelectAll>
+                <SelectedDocuments {...{ selection, actions }} canStop={isAdmin} onExport={exportSelected} />
                 {refreshLine}
               </>
             }
@@ -247,7 +194,6 @@ export function DocumentsScreen({
         )}
       </DocumentListState>
       {actions.questions}
-      {archive.question}
       <UploadDialogs {...upload} />
     </div>
   );

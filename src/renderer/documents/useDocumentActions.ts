@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { ListedDocument } from "../../domain/repositories/DocumentRepository.ts";
-import type { CancelReport } from "../../domain/services/client/documents.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
+import { documentCancelSummary } from "./documentCancelSummary.ts";
 
 type Needs = {
   /** Local ids. */
@@ -111,9 +111,4 @@ async function deleteInTurn(ids: number[]) {
   return deletedCount < ids.length
     ? `Удалено ${deletedCount} из ${ids.length}. Остальные удалятся, когда появится сеть.`
     : `Удалено документов: ${ids.length}`;
-}
-
-export function documentCancelSummary({ jobs_cancelled: jobs, queue_items_cancelled: queued }: CancelReport) {
-  if (!jobs && !queued) return "Активной обработки не было — останавливать нечего";
-  return `Обработка остановлена — снято задач: ${jobs || 0}${queued ? `, из очереди: ${queued}` : ""}`;
 }

@@ -4,10 +4,10 @@ import type { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
 
 /** Adds the documents of an archive to the group, after a question. `note` tells how it went. */
-export function useImport({ ask }: Pick<ReturnType<typeof useQuestion>, "ask">) {
+export function useImport() {
   const [note, setNote] = useState<string | null>(null);
 
-  async function pick() {
+  async function pick({ ask }: Pick<ReturnType<typeof useQuestion>, "ask">) {
     setNote(null);
     try {
       const archive = (await pickFiles()).find(({ path }) => /\.zip$/i.test(path));

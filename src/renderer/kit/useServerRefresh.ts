@@ -39,8 +39,10 @@ export function useServerRefresh(
   useEffect(() => {
     // A tab in the background waits with it until somebody looks.
     if (!isShown || lastOccasion.current === occasion) return;
+    // Any but the first is something that the user has chosen.
+    const byUser = lastOccasion.current !== undefined;
     lastOccasion.current = occasion;
-    refresh();
+    refresh({ byUser });
   }, [isShown, occasion, refresh]);
 
   useEffect(

@@ -30,9 +30,9 @@ export function useListInParts<Answer extends PartOfList<unknown>>(
       const isKnown = from >= part.offset && to <= part.offset + part.limit;
       // While another list is on its way, what is shown still belongs to the one before.
       if (isKnown || !isOnView) return;
-      // As many rows again before and after them, so that they are there when they come into sight.
-      const count = to - from;
-      setWanted({ readPart, part: { offset: Math.max(0, from - count), limit: 3 * count } });
+      // And many before and after them, so that they are there when they come into sight.
+      const around = 3 * (to - from);
+      setWanted({ readPart, part: { offset: Math.max(0, from - around), limit: to - from + 2 * around } });
     },
     [readPart, part, isOnView],
   );

@@ -1,0 +1,77 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { findAccessFaults } from "../startPages.ts";
+import { startSignedIn } from "../startSignedIn.ts";
+
+let running: Awaited<ReturnType<typeof startSignedIn>>;
+let page: Page;
+beforeAll(async () => {
+  running = await startSignedIn();
+  page = running.page;
+});
+afterAll(() => running.stop());
+
+beforeEach(async () => {
+  running.service.switches.length = 0;
+  await page.reload();
+  await button("Документы").click();
+  await heading().waitFor();
+});
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const heading = () => page.getByRole("heading", { name: /^Документы · \d/ });
+const rows = () => page.locator(".documents .list-row");
+const names = () => page.locator(".documents .row-main .ellipsis:first-child").allTextContents();
+
+test("documents are found, and selected ones are deleted, also when the server misses one", async () => {
+  const { documents } = running.group;
+  const count = documents.length;
+  await heading().getByText(`· ${count}`).waitFor();
+  expect(await findAccessFaults(page)).toEqual([]);
+
+  const [first, second, third] = await names();
+  const field = page.getByPlaceholder("Поиск документов…");
+  await field.fill(first?.replace(/\.\w+$/, "") ?? "");
+  await page.locator(".document-search .menu").waitFor();
+  await page.keyboard.press("Escape");
+  await expect.poll(() => rows().count()).toBe(1);
+  await rows().getByRole("checkbox").check();
+  await button("Очистить поиск").click();
+  await expect.poll(() => rows().count()).toBeGreaterThan(2);
+  // The one that a search found stays selected beside the others.
+  await page.getByRole("checkbox", { name: `Выбрать ${second}` }).check();
+  await page.getByText("Выбрано 2").waitFor();
+
+  running.service.switches.push({ match: "DELETE /g/sales/api/documents", times: 1, status: 500 });
+  await page.locator(".rows-head").getByRole("button", { name: "Удалить" }).click();
+  await page.getByText("Выбрано 2 — удалим их безвозвратно.").waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "Удалить" }).click();
+  await page.getByText("Удалено 1 из 2. Остальные удалятся, когда появится сеть.").waitFor();
+  await heading()
+    .getByText(`· ${count - 2}`)
+    .waitFor();
+  expect((await names())[0]).toBe(third);
+});
+
+test("a status is filtered by the server, which may keep one waiting", async () => {
+  const filter = page.getByLabel("Фильтр по статусу обработки");
+  running.service.switches.push({ match: "status=processed", times: 1, status: 500 });
+  await filter.selectOption("processed");
+  await page.getByText("знает только сервер").waitFor();
+  await button("Попробовать ещё раз").click();
+  await expect.poll(() => rows().count()).toBeGreaterThan(1);
+  await filter.selectOption("failed");
+  await page.getByText("Нет документов с выбранным статусом.").waitFor();
+});
+
+test("the list follows the server's work by itself", async () => {
+  const [, id] = /id (\d+)/.exec((await rows().first().textContent()) ?? "") ?? [];
+  const document = running.group.documents.find((document) => document.id === Number(id));
+  if (!document) throw new Error("The list shows a document that the service does not have");
+  document.jobs = [{ status: "running" }];
+  await button("Обновить список").click();
+  await page.getByText("1 в обработке").waitFor();
+  await rows().getByText("Анализируем документ…").waitFor();
+  document.jobs = [];
+  await page.getByText("1 в обработке").waitFor({ state: "detached" });
+});
