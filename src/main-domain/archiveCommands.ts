@@ -10,11 +10,13 @@ import { docsList } from "./documentListCommands.ts";
 import { downloadLog, stopwatch } from "./downloadLog.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { saveToDownloads } from "./saveToDownloads.ts";
+import { serverIdsOf } from "./serverDocuments.ts";
 import { documents, savrionClient, zipArchives } from "./services.ts";
 
 /** Documents leaving and entering a group as one archive. */
 export const ARCHIVE_COMMANDS = {
   "docs.exportStart": orEmpty(docsExportStart),
+  "docs.exportSelected": docsExportSelected,
   "docs.exportStatus": orEmpty(docsExportStatus),
   "docs.exportDownload": orEmpty(docsExportDownload),
   "docs.importPreview": orEmpty(docsImportPreview),
@@ -34,6 +36,12 @@ export async function docsExportStart({ ids, mode = "all" }: { ids?: number[]; m
   if (exported.length === 0) throw new Error("Нет документов для экспорта");
   const { job_id, status } = await savrionClient.exportDocuments(exported, { mode });
   return { jobId: job_id, count: exported.length, status };
+}
+
+/** By local ids; null when the server has none of these documents. */
+export async function docsExportSelected({ ids }: { ids: number[] }) {
+  const serverIds = await serverIdsOf(ids);
+  return serverIds.length ? docsExportStart({ ids: serverIds, mode: "docs" }) : null;
 }
 
 async function listAllIds() {

@@ -116,6 +116,20 @@ test("a deleted document is gone at once, and from the server when that can be r
   await expect(dispatch("docs.delete", { id: otherId })).rejects.toThrow("Документ не найден");
 });
 
+test("many deletions all count at once, whatever the server answers to each", async () => {
+  const { dispatch, group, service } = await startDocument();
+  const listed = async () => (await dispatch("docs.list")).items;
+  const ids = (await listed()).map(({ id }) => id);
+  service.switches.push({ match: "DELETE /g/sales/api/documents", delayMs: 300 });
+  service.switches.unshift({ match: "DELETE /g/sales/api/documents", times: 1, status: 500 });
+
+  const deletion = dispatch("docs.deleteMany", { ids });
+  await expect.poll(listed).toEqual([]);
+  expect(group.documents.length).toBeGreaterThan(1);
+  expect(await deletion).toEqual({ deletedCount: ids.length - 1 });
+  expect(group.documents).toHaveLength(1);
+});
+
 test("the address of a document is that of the group that the window shows", async () => {
   const { dispatch, service, withWindowGroup } = await startDocument();
   const url = await withWindowGroup("logistika", () => dispatch("docs.buildWebUrl", { serverId: 7 }));

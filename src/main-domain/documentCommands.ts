@@ -1,4 +1,4 @@
-import type { DocumentRow } from "../domain/repositories/DocumentRepository.ts";
+import type { DocumentRow, ListedDocument } from "../domain/repositories/DocumentRepository.ts";
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { groupAddress } from "../domain/services/client/CallConnections.ts";
 import { isGavPending } from "../domain/services/documents/extractProcessing.ts";
@@ -19,6 +19,7 @@ export const DOCUMENT_COMMANDS = {
   "docs.trace": docsTrace,
   "docs.update": docsUpdate,
   "docs.delete": docsDelete,
+  "docs.deleteMany": docsDeleteMany,
   "docs.buildWebUrl": orEmpty(docsBuildWebUrl),
 };
 
@@ -159,21 +160,34 @@ export async function docsDelete({ id }: { id: number }) {
   const document = await documents.getById(id);
   if (!document) throw new Error("Документ не найден");
   await documents.softDelete(id);
-  // No window should go on showing it while the server is asked.
-  emitChatEvent("docs-updated", {});
-  const { server_id: serverId, uuid } = document;
-  if (!serverId) return { serverDeleted: false };
+  return { serverDeleted: await deleteOnServer(document) };
+}
+
+/** Counts those that the server has deleted, too; the others follow there with the next sync. */
+export async function docsDeleteMany({ ids }: { ids: number[] }) {
+  const chosen = await documents.getByIds(ids);
+  // The server may take its time, and the application may end before it has heard of all of them.
+  for (const { id } of chosen) await documents.softDelete(id);
+  let deletedCount = 0;
+  for (const document of chosen) {
+    if (await deleteOnServer(document)) deletedCount++;
+  }
+  return { deletedCount };
+}
+
+async function deleteOnServer({ id, server_id: serverId, uuid }: ListedDocument) {
+  if (!serverId) return false;
   try {
     await savrionClient.deleteDocument(serverId);
   } catch (error) {
     if (!isMissing(error)) {
       console.warn("[main-domain] docs.delete server failed, leaving pending_delete:", errorMessage(error));
-      return { serverDeleted: false };
+      return false;
     }
   }
   docTombstones.rememberDocTombstone({ serverId, uuid });
   await documents.hardDelete(id);
-  return { serverDeleted: true };
+  return true;
 }
 
 /** Where the document stands on the group's site; null for one that is not on the server. */

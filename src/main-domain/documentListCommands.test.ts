@@ -66,6 +66,18 @@ test("a list answers from here with what the server told before, each group with
   expect(elsewhere).toMatchObject({ items: [], processing: { at: 0 }, serverFilter: { ids: null } });
 });
 
+test("a search in a long list finds every document that matches", async () => {
+  const { dispatch, documents, inSales } = await startLists();
+  for (let number = 1; number <= 51; number++) {
+    await inSales(() => documents.create({ title: `Отчёт ${number}` }));
+  }
+  const part = { offset: 50, limit: 1 };
+  expect(await dispatch("docs.list", { search: "ОТЧЁТ", part })).toMatchObject({
+    total: 51,
+    items: [{ title: "Отчёт 1" }],
+  });
+});
+
 test("a part of a list holds what the server's filter, the search and the tag leave", async () => {
   const { dispatch, refresh, documents, inSales, group, tags } = await startLists();
   await refresh({ sortBy: "title", sortOrder: "desc" });

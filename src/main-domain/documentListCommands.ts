@@ -18,7 +18,6 @@ export const DOCUMENT_LIST_COMMANDS = {
   "docs.suggest": orEmpty(docsSuggest),
   "docs.tagDocumentIds": docsTagDocumentIds,
   "docs.findByServerId": docsFindByServerId,
-  "docs.serverIds": docsServerIds,
 };
 
 /** The hub counts the documents of all groups at once. */
@@ -108,12 +107,6 @@ export async function docsTagDocumentIds({ tagId }: { tagId: number }) {
 export async function docsFindByServerId({ serverId }: { serverId: number | string }) {
   const [row = null] = await documents.getByIds(await documents.getIdsByServerIds([Number(serverId)]));
   return row;
-}
-
-/** Leaves out documents that never reached the server. */
-export async function docsServerIds({ ids }: { ids: number[] }) {
-  const rows = await documents.getByIds(ids);
-  return rows.map(({ server_id }) => server_id).filter((id) => id !== null);
 }
 
 export async function docsCountsByGroup({ groups }: { groups?: string[] }) {

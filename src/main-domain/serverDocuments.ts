@@ -15,6 +15,12 @@ export async function requireServerDocument(id: number) {
   return { ...document, server_id };
 }
 
+/** The server's ids of documents; those that never reached it are left out. */
+export async function serverIdsOf(ids: number[]) {
+  const rows = await documents.getByIds(ids);
+  return rows.map(({ server_id }) => server_id).filter((id) => id !== null);
+}
+
 /** Brings one document as the server has it now. */
 export async function refreshDocument(serverId: number) {
   const document = await savrionClient.getDocument(serverId);

@@ -5,11 +5,15 @@ import { decodeText } from "../domain/utils/decodeText.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { throwHumanized } from "../domain/utils/humanizeDownloadError.ts";
 import { messageWithStatus } from "../domain/utils/serviceErrors.ts";
-import { docsServerIds } from "./documentListCommands.ts";
 import { docsDownloadFile } from "./downloadCommands.ts";
 import { downloadLog, stopwatch } from "./downloadLog.ts";
 import { orEmpty } from "./orEmpty.ts";
-import { refreshDocument, refreshDocumentTags, requireServerDocument } from "./serverDocuments.ts";
+import {
+  refreshDocument,
+  refreshDocumentTags,
+  requireServerDocument,
+  serverIdsOf,
+} from "./serverDocuments.ts";
 import { savrionClient } from "./services.ts";
 import { emitChatEvent } from "./sinks.ts";
 
@@ -107,7 +111,7 @@ export async function docsCancelProcessingMany({
 }: {
   ids?: number[];
 }): Promise<CancelReport & { noServerDocs?: true }> {
-  const serverIds = await docsServerIds({ ids: Array.isArray(ids) ? ids : [] });
+  const serverIds = await serverIdsOf(Array.isArray(ids) ? ids : []);
   if (serverIds.length) return savrionClient.cancelDocumentsProcessing(serverIds);
   return { status: "noop", documents: 0, jobs_cancelled: 0, queue_items_cancelled: 0, noServerDocs: true };
 }

@@ -26,7 +26,7 @@ import { documentName } from "./documentName.ts";
 import { FirstUploadHint } from "./FirstUploadHint.tsx";
 import { SelectedDocuments } from "./SelectedDocuments.tsx";
 import { UploadQueue } from "./UploadQueue.tsx";
-import { NOT_ON_SERVER, useDocumentActions } from "./useDocumentActions.ts";
+import { useDocumentActions } from "./useDocumentActions.ts";
 import { type DocumentQuery, useDocumentList } from "./useDocumentList.ts";
 import { useExport } from "./useExport.ts";
 import { useFileOpener } from "./useFileOpener.ts";
@@ -93,11 +93,9 @@ export function DocumentsScreen({
     }
   }
 
-  async function exportSelected() {
-    const ids = await callDomain("docs.serverIds", { ids: [...selection.selected] }).catch(() => []);
-    if (ids.length === 0) return actions.setNote(NOT_ON_SERVER);
+  function exportSelected() {
+    exporting.start([...selection.selected]);
     selection.clear();
-    exporting.start(ids);
   }
 
   const error = actions.error ?? opener.error;

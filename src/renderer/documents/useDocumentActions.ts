@@ -44,7 +44,7 @@ export function useDocumentActions({ selected, deselect, reload, refresh }: Need
   }
 
   return {
-    error: removal.error,
+    error: removal.error ?? work.error,
     isBusy: work.isBusy,
     questions: [removal.question, work.question],
     leaving,
@@ -65,7 +65,14 @@ export function useDocumentActions({ selected, deselect, reload, refresh }: Need
         title: "Удалить выбранные документы?",
         text: `Выбрано ${ids.length} — удалим их безвозвратно.`,
         async act() {
-          await remove(ids, async () => setNote(await deleteInTurn(ids)));
+          await remove(ids, async () => {
+            const { deletedCount } = await callDomain("docs.deleteMany", { ids });
+            setNote(
+              deletedCount < ids.length
+                ? `Удалено ${deletedCount} из ${ids.length}. Остальные удалятся, когда появится сеть.`
+                : `Удалено документов: ${ids.length}`,
+            );
+          });
           refresh();
         },
       });
@@ -100,15 +107,3 @@ export function useDocumentActions({ selected, deselect, reload, refresh }: Need
 }
 
 const nameOf = ({ id, title, filename }: ListedDocument) => title || filename || `#${id}`;
-
-/** Without the server a document is deleted here, and there with the next sync. */
-async function deleteInTurn(ids: number[]) {
-  let deletedCount = 0;
-  for (const id of ids) {
-    const answer = await callDomain("docs.delete", { id }).catch(() => null);
-    if (answer?.serverDeleted) deletedCount++;
-  }
-  return deletedCount < ids.length
-    ? `Удалено ${deletedCount} из ${ids.length}. Остальные удалятся, когда появится сеть.`
-    : `Удалено документов: ${ids.length}`;
-}

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import { NOT_ON_SERVER } from "./useDocumentActions.ts";
 
 const STATUS_EVERY_MS = 3000;
 
@@ -15,8 +16,8 @@ export function useExport() {
     [],
   );
 
-  /** With the ids of the server; without any, the whole group goes into the archive. */
-  async function start(ids?: number[]) {
+  /** With local ids; without any, the whole group goes into the archive. */
+  async function start(selectedIds?: number[]) {
     const turn = ++newest.current;
     const isWanted = () => turn === newest.current;
     const tell = (text: string) => {
@@ -26,15 +27,18 @@ export function useExport() {
     tell("Готовим архив…");
     let step = "собрать";
     try {
-      const request = ids ? ({ ids, mode: "docs" } as const) : ({ mode: "all" } as const);
-      const { jobId, count } = await callDomain("docs.exportStart", request);
+      const job = await (selectedIds
+        ? callDomain("docs.exportSelected", { ids: selectedIds })
+        : callDomain("docs.exportStart", { mode: "all" }));
+      if (!job) return tell(NOT_ON_SERVER);
+      const { jobId, count } = job;
       tell(`Готовим архив — 0 из ${count}…`);
       while (isWanted()) {
         // A question that fails is asked again.
-        const job = await callDomain("docs.exportStatus", { jobId }).catch(() => null);
-        if (job?.status === "failed") throw new Error(job.error || "ошибка сервера");
-        if (job?.status === "done") break;
-        if (job) tell(`Готовим архив — ${job.progress?.done ?? 0} из ${job.progress?.total ?? count}…`);
+        const state = await callDomain("docs.exportStatus", { jobId }).catch(() => null);
+        if (state?.status === "failed") throw new Error(state.error || "ошибка сервера");
+        if (state?.status === "done") break;
+        if (state) tell(`Готовим архив — ${state.progress?.done ?? 0} из ${state.progress?.total ?? count}…`);
         await new Promise((resolve) => setTimeout(resolve, STATUS_EVERY_MS));
       }
       if (!isWanted()) return;
