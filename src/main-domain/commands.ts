@@ -23,7 +23,7 @@ import { UPDATE_COMMANDS } from "./updateCommands.ts";
 import { UPLOAD_COMMANDS } from "./uploadCommands.ts";
 import { USER_COMMANDS } from "./userCommands.ts";
 import { VERSION_COMMANDS } from "./versionCommands.ts";
-import { VOICE_COMMANDS } from "./voiceCommands.ts";
+import { DIALOG_VOICE_COMMANDS, VOICE_COMMANDS } from "./voiceCommands.ts";
 
 /** Commands about the application and its connections: they belong to no single group's data. */
 const APPLICATION_WIDE = {
@@ -57,6 +57,7 @@ const GROUP_DATA = {
   ...DIALOG_ACCESS_COMMANDS,
   ...QUESTION_COMMANDS,
   ...CHAT_COMMANDS,
+  ...DIALOG_VOICE_COMMANDS,
   ...GRAPH_COMMANDS,
   ...CONFERENCE_COMMANDS,
 };

@@ -72,3 +72,21 @@ test("a question for the voices mends an installed package", async () => {
   const fetched = service.log.slice(before).map(({ path }) => path.split("/").at(-1));
   expect(fetched).toEqual(["manifest.json", "kokoro-config.json", "accents.bin"]);
 });
+
+test("answers are read by themselves in one dialog, not in that of another group with its number", async () => {
+  const { dispatch, service, withWindowGroup } = await startCommands();
+  const groups = [...service.groups.keys()];
+  const choices = () =>
+    Promise.all(
+      groups.map((group) =>
+        withWindowGroup(
+          group,
+          async () => (await dispatch("voice.getAutoPlayDialog", { dialogId: 1 })).enabled,
+        ),
+      ),
+    );
+  await withWindowGroup("sales", () => dispatch("voice.setAutoPlayDialog", { dialogId: 1, enabled: true }));
+  expect(await choices()).toEqual(groups.map((group) => group === "sales"));
+  await withWindowGroup("sales", () => dispatch("voice.setAutoPlayDialog", { dialogId: 1, enabled: false }));
+  expect(await choices()).not.toContain(true);
+});

@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises";
+import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { VOICE_BUNDLES } from "../domain/services/voice/voiceBundles.ts";
 import { MAKER_ADDRESS } from "../domain/utils/settings.ts";
 import { validateUpdateHost } from "../domain/utils/updateHostGuard.ts";
@@ -14,16 +15,18 @@ export const VOICE_COMMANDS = {
   "voice.cancelDownload": orEmpty(voiceCancelDownload),
   "voice.deleteBundle": orEmpty(voiceDeleteBundle),
   "voice.setVoice": orEmpty(voiceSetVoice),
-  "voice.getAutoPlayDialog": orEmpty(voiceGetAutoPlayDialog),
-  "voice.setAutoPlayDialog": orEmpty(voiceSetAutoPlayDialog),
   "voice.markSlowHint": voiceMarkSlowHint,
   "voice.readPreview": orEmpty(voiceReadPreview),
 };
 
+/** Whether the answers of a dialog are read aloud by themselves. */
+export const DIALOG_VOICE_COMMANDS = {
+  "voice.getAutoPlayDialog": orEmpty(voiceGetAutoPlayDialog),
+  "voice.setAutoPlayDialog": orEmpty(voiceSetAutoPlayDialog),
+};
+
 type Bundle = { engineId: VoiceEngineId };
 type DialogId = string | number;
-
-export type VoiceStatus = Awaited<ReturnType<typeof voiceStatus>>;
 
 const OK = { ok: true } as const;
 const IRINA = { engineId: "irina", voiceId: "irina" } as const;
@@ -140,12 +143,17 @@ export async function voiceSetVoice({ voiceId }: { voiceId: string }) {
 }
 
 export async function voiceGetAutoPlayDialog({ dialogId }: { dialogId?: DialogId }) {
-  return { enabled: await preferences.getAutoPlayTtsForDialog(dialogId) };
+  return { enabled: await preferences.getAutoPlayTtsForDialog(keyOf(dialogId)) };
 }
 
 export async function voiceSetAutoPlayDialog(change: { dialogId?: DialogId; enabled: boolean }) {
-  await preferences.setAutoPlayTtsForDialog(change.dialogId, change.enabled === true);
+  await preferences.setAutoPlayTtsForDialog(keyOf(change.dialogId), change.enabled === true);
   return OK;
+}
+
+/** The dialogs of every group bear the same small numbers. */
+function keyOf(dialogId: DialogId | undefined) {
+  return dialogId ? `${currentWindowGroup()}:${dialogId}` : null;
 }
 
 export async function voiceMarkSlowHint() {

@@ -8,7 +8,7 @@ export type BundleFile = {
   sha256: string | null;
 };
 
-export type BundleVoice = { id: string; label: string; file: BundleFile | null; preview: BundleFile | null };
+type BundleVoice = { id: string; label: string; file: BundleFile | null; preview: BundleFile | null };
 
 /** What a package consists of. Whatever it lacks makes the step fail that needs it. */
 export type VoiceBundleManifest = {
