@@ -5,7 +5,6 @@ import "./screens.css";
 
 // Screens that are still to come. Whoever builds one puts it in place of its line here.
 
-export const DialogsScreen = screenToCome("AI-помощник");
 export const ConferencesScreen = screenToCome("Видеоконференции");
 export const ConferenceTab = screenToCome("Видеоконференция");
 

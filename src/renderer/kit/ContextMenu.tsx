@@ -9,15 +9,24 @@ export type ContextMenuItem = {
   icon?: IconName;
   danger?: boolean;
   disabled?: boolean;
+  /** For a choice among the items: the one that is in force, which takes no press. */
+  checked?: boolean;
   onSelect?: () => void;
 };
 
 /** `x` and `y` are the pointer's, as its event gives them. */
-type Props = { x: number; y: number; items: ContextMenuItem[]; onClose: () => void };
+type Props = {
+  x: number;
+  y: number;
+  /** What the items are about, where the place does not tell. */
+  title?: string;
+  items: ContextMenuItem[];
+  onClose: () => void;
+};
 
 const MARGIN = 8;
 
-export function ContextMenu({ x, y, items, onClose }: Props) {
+export function ContextMenu({ x, y, title, items, onClose }: Props) {
   const menuRef = useRef<HTMLDivElement>(null);
   const [focusedBefore] = useState(() => document.activeElement);
 
@@ -66,19 +75,26 @@ export function ContextMenu({ x, y, items, onClose }: Props) {
         ref={menuRef}
         className="menu"
         role="menu"
-        aria-label="Меню"
+        aria-label={title ?? "Меню"}
         tabIndex={-1}
         style={{ left, top }}
         onClick={(event) => event.stopPropagation()}
         onKeyDown={moveFocus}
       >
-        {items.map(({ label, icon, danger, disabled, onSelect }) => (
+        {title && (
+          <span className="menu-title" aria-hidden="true">
+            {title}
+          </span>
+        )}
+        {items.map(({ label, icon, danger, disabled, checked, onSelect }) => (
           <button
             key={label}
             type="button"
-            role="menuitem"
+            {...(checked === undefined
+              ? { role: "menuitem" }
+              : { role: "menuitemradio", "aria-checked": checked })}
             className={danger ? "danger" : undefined}
-            disabled={disabled}
+            disabled={disabled || checked}
             onClick={() => {
               close();
               onSelect?.();
@@ -86,6 +102,7 @@ export function ContextMenu({ x, y, items, onClose }: Props) {
           >
             {icon && <Icon name={icon} size={13} />}
             <span className="ellipsis">{label}</span>
+            {checked && <Icon name="check" size={13} />}
           </button>
         ))}
       </div>

@@ -15,3 +15,11 @@ export function writeLocal(key: string, value: string) {
     // Only conveniences are kept here, so the screen goes on without them.
   }
 }
+
+export function removeLocal(key: string) {
+  try {
+    localStorage.removeItem(key);
+  } catch {
+    // As above.
+  }
+}

@@ -1,0 +1,291 @@
+import { type CSSProperties, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from "react";
+import { Composer, ComposerLine } from "../kit/Composer.tsx";
+import { Button } from "../kit/controls/Button.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { IconButton } from "../kit/controls/IconButton.tsx";
+import { Loading } from "../kit/controls/Loading.tsx";
+import { Divider } from "../kit/Divider.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { TabShown } from "../kit/TabShown.ts";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import type { OpenViewTab } from "../nav/OpenViewTab.ts";
+import { useReportOpenEntity, useReportTabTitle } from "../tabs/TabReport.tsx";
+import { Dictation } from "../voice/Dictation.tsx";
+import { VoiceBundlesModal } from "../voice/VoiceBundlesModal.tsx";
+import { AnswerStatus } from "./AnswerStatus.tsx";
+import { ChatHeader } from "./ChatHeader.tsx";
+import { type ChatOptions, DEFAULT_CHAT_OPTIONS } from "./chatOptions.ts";
+import { dialogOwnership } from "./dialogOwnership.ts";
+import type { DialogChange, ShownMessage } from "./dialogState.ts";
+import { MessageList } from "./MessageList.tsx";
+import { PauseBanner } from "./PauseBanner.tsx";
+import { SlowVoiceOffer } from "./SlowVoiceOffer.tsx";
+import { useAsking } from "./useAsking.ts";
+import { useAutoRead } from "./useAutoRead.ts";
+import { COLUMN_WIDTHS, useColumnWidth } from "./useColumnWidth.ts";
+import { useDialog } from "./useDialog.ts";
+import { useQuestionText } from "./useQuestionText.ts";
+import "./ChatScreen.css";
+
+type Props = {
+  /** The local id. Another dialog is another screen. */
+  dialogId: number;
+  groupShort: string | undefined;
+  draftKey: string;
+  /** Is sent as soon as the dialog is open. */
+  prefillQuery?: string | null;
+  prefillDraft?: string | null;
+  prefillSettings?: ChatOptions;
+  headerLeading?: ReactNode;
+  onBack: () => void;
+  onHome: () => void;
+  onOpenDocuments?: () => void;
+  openViewTab?: OpenViewTab;
+  onUserMessage: (dialogId: number) => void;
+};
+
+const readUser = () => callDomain("group.activeUser");
+const readUserId = () => callDomain("chat.currentUserId");
+
+/** One dialog with the assistant. */
+export function ChatScreen(props: Props) {
+  const { dialogId, groupShort, prefillSettings = DEFAULT_CHAT_OPTIONS } = props;
+  const [options] = useState(prefillSettings);
+  const input = useQuestionText(props.draftKey, props);
+  const { text, edited } = input;
+  const reading = useAutoRead(dialogId);
+  const authorName = useLiveData(readUser, "groups-changed").data?.name?.trim() || "Вы";
+  const userId = useLiveData(readUserId).data ?? null;
+
+  const { state, dispatch, answer, reload, showFailure } = useDialog({
+    dialogId,
+    group: groupShort,
+    onOpened: () => props.prefillQuery?.trim() && send(),
+    onChange: follow,
+  });
+  const { dialog, messages, isStreaming, pause } = state;
+  const isForeign = dialogOwnership(dialog, userId) === false;
+
+  const asking = useAsking({
+    dialogId,
+    options,
+    onSent: () => props.onUserMessage(dialogId),
+    onFailed(error, question) {
+      showFailure(error);
+      input.giveBack(question);
+    },
+  });
+
+  function follow({ kind, payload }: DialogChange) {
+    if (kind === "done") reading.read(payload.message.content);
+    if (kind === "error" && payload.question && asking.hasAsked(payload.question)) {
+      input.giveBack(payload.question);
+    }
+  }
+
+  function send() {
+    const question = text.trim();
+    if (edited) return saveEdit(edited);
+    if (!question || isStreaming) return;
+    if (isForeign) {
+      return showFailure(new Error("Отправка невозможна — этот диалог создал другой пользователь."));
+    }
+    dispatch({ kind: "asked", payload: {} });
+    input.setText("");
+    asking.ask(question);
+  }
+
+  const [isSaving, setIsSaving] = useState(false);
+  async function saveEdit(message: ShownMessage) {
+    const content = text.trim();
+    if (isSaving) return;
+    if (!content) return showFailure(new Error("Текст не может быть пустым"));
+    if (content === message.content.trim()) return input.endEdit();
+    setIsSaving(true);
+    dispatch({ kind: "tried", payload: {} });
+    try {
+      const saved = await callDomain("chat.editMessage", {
+        dialogId,
+        messageId: Number(message.id),
+        content,
+      });
+      dispatch({ kind: "edited", payload: { message: saved.message ?? { ...message, content, edited: 1 } } });
+      input.endEdit();
+    } catch (error) {
+      showFailure(error);
+    } finally {
+      setIsSaving(false);
+    }
+  }
+
+  function endPause(command: "chat.resumePaused" | "chat.cancelPaused", { byItself = false } = {}) {
+    dispatch({ kind: "pause-ended", payload: {} });
+    callDomain(command).catch((error) => {
+      if (!byItself) showFailure(error);
+    });
+  }
+
+  useTabReports(dialog?.server_id, dialog?.title);
+  const field = useFocusAfterAnswer(isStreaming);
+  const column = useColumnWidth(groupShort);
+  const columnWidth = column.width ?? COLUMN_WIDTHS.usual;
+  const { beginEdit } = input;
+  const actions = useMemo(() => ({ onEdit: beginEdit }), [beginEdit]);
+
+  return (
+    <section className="chat" style={{ "--column": `${columnWidth}px` } as CSSProperties}>
+      <ChatHeader
+        leading={props.headerLeading}
+        group={groupShort}
+        dialogServerId={dialog?.server_id}
+        hasMessages={(messages?.length ?? 0) > 0}
+        isStreaming={isStreaming}
+        isCovered={false}
+        readsAloud={reading.isOn}
+        onBack={props.onBack}
+        onHome={props.onHome}
+        onOpenDocuments={props.onOpenDocuments}
+        openViewTab={props.openViewTab}
+        onReload={reload}
+        onToggleReading={reading.toggle}
+        onStop={() => callDomain("chat.stop").catch(showFailure)}
+      />
+      {state.error && (
+        <div className="chat-error">
+          <ErrorLine>{state.error}</ErrorLine>
+        </div>
+      )}
+      {messages ? (
+        <MessageList
+          messages={messages}
+          answer={answer}
+          isStreaming={isStreaming}
+          authorName={authorName}
+          canEdit={!isForeign && !isStreaming && !edited}
+          actions={actions}
+        />
+      ) : (
+        <div className="messages">
+          <Loading rows={4} />
+        </div>
+      )}
+      <footer className="chat-foot">
+        <div hidden={isStreaming}>
+          <SlowVoiceOffer />
+        </div>
+        <AnswerStatus answer={answer} isStreaming={isStreaming} label={state.status} />
+        {pause && (
+          <PauseBanner
+            key={`${pause.runId} ${pause.goesOn}`}
+            pause={pause}
+            onResume={(occasion) => endPause("chat.resumePaused", occasion)}
+            onCancel={() => endPause("chat.cancelPaused")}
+          />
+        )}
+        <Composer
+          fieldRef={field}
+          text={text}
+          onText={input.setText}
+          placeholder={placeholderOf({ isEditing: edited !== null, isForeign })}
+          onSend={send}
+          sendLabel={edited ? "Сохранить правку" : "Отправить"}
+          sendTitle={edited ? "Сохранить правку (Enter)" : "Отправить"}
+          sendIcon={edited ? "check" : "arrowUp"}
+          disabled={isStreaming || isForeign || isSaving}
+          autoFocus={text.trim() !== ""}
+          onKeyDown={(event) => {
+            if (event.key !== "Escape" || !edited) return;
+            event.preventDefault();
+            input.endEdit();
+          }}
+          tools={
+            <Dictation
+              text={text}
+              onText={input.setText}
+              disabled={isForeign || isStreaming || edited !== null}
+            />
+          }
+          above={
+            edited ? (
+              <ComposerLine>
+                <Icon name="squarePen" size={13} />
+                {isSaving ? "Сохраняем правку…" : "Изменение сообщения — «Отправить» сохранит правку"}
+                <Button small disabled={isSaving} onClick={input.endEdit}>
+                  Отмена
+                </Button>
+              </ComposerLine>
+            ) : (
+              state.hasOffer &&
+              !isStreaming && (
+                <ComposerLine>
+                  <Button
+                    small
+                    onClick={() => {
+                      dispatch({ kind: "asked", payload: {} });
+                      asking.askAgainAtLength();
+                    }}
+                  >
+                    Кликните для развернутого ответа
+                  </Button>
+                  <IconButton
+                    icon="x"
+                    size={13}
+                    label="Закрыть"
+                    onClick={() => dispatch({ kind: "offer-closed", payload: {} })}
+                  />
+                </ComposerLine>
+              )
+            )
+          }
+        />
+      </footer>
+      <div className="chat-column-edge">
+        {/* The column is centred: its edge is half its width from the middle. */}
+        <Divider
+          label="Изменить ширину сообщений"
+          title="Потяните, чтобы изменить ширину сообщений. Двойной клик — сброс"
+          width={columnWidth / 2}
+          min={COLUMN_WIDTHS.min / 2}
+          max={COLUMN_WIDTHS.max / 2}
+          onMove={(half) => column.setWidth(2 * half)}
+          onMoved={(half) => column.keepWidth(2 * half)}
+          onReset={column.resetWidth}
+        />
+      </div>
+      {reading.lacksVoices && <VoiceBundlesModal onClose={reading.onVoicesClosed} />}
+    </section>
+  );
+}
+
+function placeholderOf({ isEditing, isForeign }: { isEditing: boolean; isForeign: boolean }) {
+  if (isEditing) return "Изменение сообщения…";
+  return isForeign ? "Это чужой диалог. Отправка невозможна." : "Вопрос…";
+}
+
+function useTabReports(serverId: number | null | undefined, title: string | null | undefined) {
+  const reportEntity = useReportOpenEntity();
+  const reportTitle = useReportTabTitle();
+  useEffect(() => {
+    if (!serverId) return;
+    reportEntity("chat", serverId);
+    return () => reportEntity(null, null);
+  }, [serverId, reportEntity]);
+  useEffect(() => {
+    reportTitle(title || null);
+    return () => reportTitle(null);
+  }, [title, reportTitle]);
+}
+
+/** A field loses the focus when it is disabled. It gets it back for the next question, if nothing else has taken it. */
+function useFocusAfterAnswer(isStreaming: boolean) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  const isShown = useContext(TabShown);
+  const wasStreaming = useRef(false);
+  useEffect(() => {
+    const hasEnded = wasStreaming.current && !isStreaming;
+    wasStreaming.current = isStreaming;
+    if (hasEnded && isShown && document.activeElement === document.body) field.current?.focus();
+  }, [isStreaming, isShown]);
+  return field;
+}

@@ -1,0 +1,169 @@
+import { type MouseEvent, useState } from "react";
+import { DIALOG_ACCESS_LEVELS, type DialogAccess, type DialogRow } from "../../domain/utils/chat.ts";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { ContextMenu } from "../kit/ContextMenu.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { IconButton } from "../kit/controls/IconButton.tsx";
+import { Loading } from "../kit/controls/Loading.tsx";
+import { SearchField } from "../kit/controls/SearchField.tsx";
+import { Segments } from "../kit/controls/Segments.tsx";
+import { useQuestion } from "../kit/hooks/useQuestion.tsx";
+import { useSettled } from "../kit/hooks/useSettled.ts";
+import { RefreshLine } from "../kit/RefreshLine.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { readLocal, writeLocal } from "../lib/localStore.ts";
+import type { OpenViewTab } from "../nav/OpenViewTab.ts";
+import { DialogsList, titleOfDialog } from "./DialogsList.tsx";
+import { ACCESS_WORDS } from "./dialogAccess.ts";
+import { dialogOwnership } from "./dialogOwnership.ts";
+import { useDialogList } from "./useDialogList.ts";
+
+type Props = {
+  group: { short_name: string; display_name?: string | null } | null;
+  openedId: number | undefined;
+  /** Stands first while nothing is searched for. */
+  pinnedId: number | undefined;
+  openViewTab?: OpenViewTab;
+  onOpen: (dialog: DialogRow) => void;
+  onDeleted: (dialog: DialogRow) => void;
+  onOpenSettings: () => void;
+  onHide: () => void;
+};
+
+const OWN_FILTERS = [
+  { value: "all", label: "Все" },
+  { value: "mine", label: "Мои" },
+  { value: "others", label: "Чужие" },
+] as const;
+
+type OwnFilter = (typeof OWN_FILTERS)[number]["value"];
+
+const FILTER_KEY = "dialogs-own-filter";
+
+const readFilter = () => OWN_FILTERS.find(({ value }) => value === readLocal(FILTER_KEY))?.value ?? "mine";
+const readUserId = () => callDomain("chat.currentUserId");
+
+/** The list of dialogs, with what finds one, and what can be done with each. */
+export function DialogsSide({ group, openedId, pinnedId, openViewTab, onOpen, onDeleted, ...props }: Props) {
+  const [typed, setTyped] = useState("");
+  const search = useSettled(typed.trim());
+  const [filter, setFilter] = useState<OwnFilter>(readFilter);
+  const userId = useLiveData(readUserId).data ?? null;
+  const { data: dialogs, server, reload, ...list } = useDialogList(search);
+  const [menu, setMenu] = useState<{ dialog: DialogRow; x: number; y: number } | null>(null);
+  const [accessError, setAccessError] = useState<string | null>(null);
+  const deletion = useQuestion();
+
+  async function changeAccess(dialog: DialogRow, level: DialogAccess) {
+    setAccessError(null);
+    await list.changeAccess(dialog.id, level).catch((error) => setAccessError(errorMessage(error)));
+  }
+
+  const askToDelete = (dialog: DialogRow) =>
+    deletion.ask({
+      title: "Удалить диалог?",
+      text: `«${titleOfDialog(dialog)}» будет удалён безвозвратно.`,
+      act: async () => {
+        await callDomain("chat.deleteDialog", { dialogId: dialog.id });
+        onDeleted(dialog);
+        await reload();
+      },
+    });
+
+  const { short_name: shortName, display_name: name } = group ?? {};
+  const error = deletion.error ?? accessError ?? list.error;
+  return (
+    <aside className="dialogs-side" aria-label="Диалоги">
+      <div className="dialogs-bar">
+        <h2 className="ellipsis">
+          {shortName && name && name !== shortName ? (
+            <>
+              {name} <span className="note">{shortName}</span>
+            </>
+          ) : (
+            (shortName ?? "Диалоги")
+          )}
+        </h2>
+        <IconButton icon="settings" label="Настройки" onClick={props.onOpenSettings} />
+        <IconButton icon="panelLeftClose" label="Скрыть список диалогов" onClick={props.onHide} />
+      </div>
+      <div className="dialogs-bar">
+        <SearchField placeholder="Поиск по диалогам" value={typed} onChange={setTyped} />
+        <IconButton
+          icon="refreshCw"
+          label="Обновить список"
+          title="Обновить список с сервера"
+          onClick={() => server.refresh({ byUser: true })}
+        />
+      </div>
+      <Segments
+        label="Какие чаты показывать"
+        options={OWN_FILTERS}
+        value={filter}
+        onChange={(next) => {
+          setFilter(next);
+          writeLocal(FILTER_KEY, next);
+        }}
+      />
+      <div className="dialogs-state">
+        <RefreshLine {...server} />
+        {error && <ErrorLine>{error}</ErrorLine>}
+      </div>
+      {dialogs?.length ? (
+        <DialogsList
+          dialogs={pinFirst(
+            dialogs.filter((dialog) => fits(dialogOwnership(dialog, userId), filter)),
+            typed ? undefined : pinnedId,
+          )}
+          query={`${search} ${filter}`}
+          userId={userId}
+          openId={openedId}
+          menuId={menu?.dialog.id}
+          onOpen={onOpen}
+          openViewTab={openViewTab}
+          onChangeAccess={(dialog: DialogRow, { clientX: x, clientY: y }: MouseEvent) =>
+            setMenu({ dialog, x, y })
+          }
+          onDelete={askToDelete}
+        />
+      ) : dialogs ? (
+        <p className="dialogs-empty note">{emptyText(typed, list.isSynced)}</p>
+      ) : (
+        !error && <Loading rows={8} rowHeight={52} />
+      )}
+      {menu && (
+        <ContextMenu
+          x={menu.x}
+          y={menu.y}
+          title="Доступ к чату"
+          items={DIALOG_ACCESS_LEVELS.map((level) => ({
+            label: ACCESS_WORDS[level].choice,
+            icon: ACCESS_WORDS[level].icon,
+            checked: level === menu.dialog.access_level,
+            onSelect: () => changeAccess(menu.dialog, level),
+          }))}
+          onClose={() => setMenu(null)}
+        />
+      )}
+      {deletion.question}
+    </aside>
+  );
+}
+
+/** Whoever the dialog belongs to, it is shown as long as nobody can tell. */
+function fits(isOwn: boolean | null, filter: OwnFilter) {
+  return filter === "all" || (filter === "mine" ? isOwn !== false : isOwn === false);
+}
+
+function pinFirst(dialogs: DialogRow[], pinnedId: number | undefined) {
+  const pinned = dialogs.find(({ id }) => id === pinnedId);
+  return pinned ? [pinned, ...dialogs.filter((dialog) => dialog !== pinned)] : dialogs;
+}
+
+function emptyText(typed: string, isSynced: boolean) {
+  if (typed) return "Ничего не найдено";
+  return isSynced
+    ? "Диалогов пока нет. Задайте вопрос в поле ввода — диалог создастся сам."
+    : "Идёт синхронизация с сервером…";
+}

@@ -1,0 +1,54 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { Button } from "../kit/controls/Button.tsx";
+import type { Pause } from "./dialogState.ts";
+
+type Props = {
+  pause: Pause;
+  onResume: (occasion: { byItself: boolean }) => void;
+  onCancel: () => void;
+};
+
+const COUNTDOWN_S = 5;
+
+/** Asks whether to go on with an answer that has many chapters. After a few seconds it goes on by itself. */
+export function PauseBanner({ pause: { chapters, goesOn }, onResume, onCancel }: Props) {
+  const [seconds, setSeconds] = useState(COUNTDOWN_S);
+  useEffect(() => {
+    if (!goesOn) return;
+    const timer = setInterval(() => setSeconds((old) => old - 1), 1000);
+    return () => clearInterval(timer);
+  }, [goesOn]);
+
+  const resumeByItself = useEffectEvent(() => onResume({ byItself: true }));
+  useEffect(() => {
+    if (seconds === 0) resumeByItself();
+  }, [seconds]);
+
+  // Whoever is writing somewhere else goes on writing.
+  const [takesFocus] = useState(() => !document.activeElement?.matches("input, textarea"));
+  return (
+    <section className="pause-banner" aria-label="Готовим ответ по подзадачам">
+      <h3>Готовим ответ по подзадачам</h3>
+      <ol>
+        {chapters.map((chapter, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a chapter has nothing but its place
+          <li key={index}>
+            {index + 1}. {titleOf(chapter) || `Глава ${index + 1}`}
+          </li>
+        ))}
+      </ol>
+      <div className="row">
+        <Button tone="accent" autoFocus={takesFocus} onClick={() => onResume({ byItself: false })}>
+          Генерировать
+        </Button>
+        <Button onClick={onCancel}>Отмена</Button>
+        {goesOn && <span className="note tabular">автопродолжение: {Math.max(1, seconds)}с</span>}
+      </div>
+    </section>
+  );
+}
+
+function titleOf(chapter: unknown) {
+  const hasTitle = typeof chapter === "object" && chapter !== null && "title" in chapter;
+  return hasTitle && typeof chapter.title === "string" ? chapter.title : "";
+}

@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { changeDialog, type DialogChange, type DialogState, UNREAD_DIALOG } from "./dialogState.ts";
+
+const about = { dialogId: 7 };
+const answer = {
+  role: "assistant",
+  trace_id: null,
+  created_at: "2026-12-31T10:00:00Z",
+  sources: null,
+} as const;
+
+const opened: DialogChange = { kind: "opened", payload: { dialog: null, messages: [] } };
+const asked: DialogChange = { kind: "user-message", payload: { ...about, content: "Какие риски?" } };
+const begun: DialogChange = { kind: "streaming-start", payload: about };
+const planned: DialogChange = { kind: "plan", payload: { ...about, chapters: [{ title: "Риски" }] } };
+const paused: DialogChange = { kind: "paused", payload: { ...about, runId: 5, chapters: null } };
+
+const after = (...changes: DialogChange[]) => changes.reduce<DialogState>(changeDialog, UNREAD_DIALOG);
+const textsOf = ({ messages }: DialogState) => messages?.map(({ content }) => content);
+
+test("an answer stands once under its question, also when a list read meanwhile has it", () => {
+  const message = { ...answer, id: 12, content: "■ Риски\nБрак найдут поздно" };
+  const done: DialogChange = { kind: "done", payload: { ...about, message } };
+  const state = after(opened, asked, begun, done, done);
+  expect(textsOf(state)).toEqual(["Какие риски?", "## Риски\nБрак найдут поздно"]);
+  expect(state).toMatchObject({ isStreaming: false, status: null });
+});
+
+test.each([
+  ["", ["Какие риски?"]],
+  ["Брак найдут", ["Какие риски?", "Брак найдут\n\n[отменено пользователем]"]],
+])("a stop after %j leaves what was written", (partialText, texts) => {
+  const state = after(opened, asked, begun, planned, paused, {
+    kind: "stopped",
+    payload: { ...about, partialText, userCancelled: true },
+  });
+  expect(textsOf(state)).toEqual(texts);
+  expect(state).toMatchObject({ isStreaming: false, pause: null });
+});
+
+test("a pause has the chapters of the plan, and does not go on by itself when that has failed", () => {
+  const state = after(opened, asked, begun, planned, paused);
+  expect(state.pause).toEqual({ runId: 5, chapters: [{ title: "Риски" }], goesOn: true });
+  const failed: DialogChange = { kind: "paused", payload: { ...paused.payload, hasFailed: true } as never };
+  expect(changeDialog(state, failed).pause?.goesOn).toBe(false);
+});
+
+test("a question that has not reached the server is shown once when it is asked again", () => {
+  const lost: DialogChange = {
+    kind: "error",
+    payload: { ...about, message: "Нет связи с сервером", question: "Какие риски?" },
+  };
+  expect(textsOf(after(opened, asked, begun, lost, asked, begun))).toEqual(["Какие риски?"]);
+  expect(textsOf(after(opened, asked, begun, asked, begun))).toEqual(["Какие риски?", "Какие риски?"]);
+});
+
+test("a list read while a question is on its way does not take it off the screen", () => {
+  expect(textsOf(after(opened, asked, begun, opened))).toEqual(["Какие риски?"]);
+});
+
+test("a soft error leaves the answer to go on", () => {
+  const soft: DialogChange = { kind: "error", payload: { ...about, message: "Не сохранено", soft: true } };
+  expect(after(opened, asked, begun, soft)).toMatchObject({ isStreaming: true, error: "Не сохранено" });
+});

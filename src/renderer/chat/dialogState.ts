@@ -1,0 +1,151 @@
+import type { BridgeEvent, ChatEvents, ServerId } from "../../domain/utils/bridgeEvents.ts";
+import {
+  type AnswerStats,
+  CANCEL_MARKER,
+  type DialogAccess,
+  type DialogRow,
+  type MessageRow,
+} from "../../domain/utils/chat.ts";
+import { showChapters } from "./GrowingAnswer.ts";
+
+/** A stored message, or one that has just come and is not read from the database yet. */
+export type ShownMessage = Pick<MessageRow, "role" | "content"> &
+  Partial<Pick<MessageRow, "created_at" | "server_id" | "uuid" | "trace_id" | "edited">> & {
+    id?: number | string;
+    stats?: string | AnswerStats | null;
+  };
+
+/** The server waits before it writes the chapters of an answer. */
+export type Pause = {
+  runId: ServerId | null;
+  chapters: unknown[];
+  /** It goes on by itself after some seconds, unless that has been tried in vain. */
+  goesOn: boolean;
+};
+
+export type DialogState = {
+  dialog: DialogRow | null;
+  /** Missing until they have been read. */
+  messages?: readonly ShownMessage[];
+  isStreaming: boolean;
+  status: string | null;
+  chapters: unknown[];
+  pause: Pause | null;
+  /** The last question could be answered at more length. */
+  hasOffer: boolean;
+  error: string | null;
+};
+
+/** What the screen itself brings about. */
+type OwnChanges = {
+  opened: { dialog: DialogRow | null; messages: MessageRow[] };
+  failed: { message: string };
+  asked: Record<never, never>;
+  tried: Record<never, never>;
+  "offer-closed": Record<never, never>;
+  "pause-ended": Record<never, never>;
+  edited: { message: ShownMessage };
+  shared: { accessLevel: DialogAccess; shareHash: string | null };
+};
+
+export type DialogChange = BridgeEvent<ChatEvents & OwnChanges>;
+
+export const UNREAD_DIALOG: DialogState = {
+  dialog: null,
+  isStreaming: false,
+  status: null,
+  chapters: [],
+  pause: null,
+  hasOffer: false,
+  error: null,
+};
+
+/** The text of an answer while it grows is kept apart, in a `GrowingAnswer`. */
+export function changeDialog(state: DialogState, { kind, payload }: DialogChange): DialogState {
+  switch (kind) {
+    case "opened":
+      return { ...state, dialog: payload.dialog, messages: withQuestion(payload.messages, state) };
+    case "failed":
+      return { ...state, error: payload.message, messages: state.messages ?? [] };
+    case "asked":
+      return { ...state, hasOffer: false, error: null };
+    case "tried":
+      return { ...state, error: null };
+    case "user-message":
+      return { ...state, messages: addQuestion(state.messages, payload.content) };
+    case "streaming-start":
+      return { ...state, isStreaming: true, chapters: [], error: null };
+    case "status":
+      return { ...state, status: payload.label || null };
+    case "plan":
+      return payload.chapters.length ? { ...state, chapters: payload.chapters } : state;
+    case "affordance":
+      return { ...state, hasOffer: true };
+    case "offer-closed":
+      return { ...state, hasOffer: false };
+    case "paused": {
+      const chapters = payload.chapters ?? state.chapters;
+      return { ...state, pause: { runId: payload.runId, chapters, goesOn: !payload.hasFailed } };
+    }
+    case "pause-ended":
+      return { ...state, pause: null };
+    case "done": {
+      const { content, ...message } = payload.message;
+      return endAnswer(state, { ...message, content: showChapters(content) });
+    }
+    case "stopped": {
+      const { partialText } = payload;
+      if (!partialText) return endAnswer(state);
+      const content = `${partialText}\n\n${CANCEL_MARKER}`;
+      return endAnswer(state, { role: "assistant", content, created_at: new Date().toISOString() });
+    }
+    case "error": {
+      const error = payload.message || "Ошибка";
+      const messages = payload.question ? markUnsent(state.messages, payload.question) : state.messages;
+      return payload.soft ? { ...state, messages, error } : { ...endAnswer({ ...state, messages }), error };
+    }
+    case "edited":
+      return {
+        ...state,
+        messages: state.messages?.map((old) => (old.id === payload.message.id ? payload.message : old)),
+      };
+    case "shared": {
+      const { accessLevel: access_level, shareHash: share_link_hash } = payload;
+      return { ...state, dialog: state.dialog && { ...state.dialog, access_level, share_link_hash } };
+    }
+    default:
+      return state;
+  }
+}
+
+function endAnswer(state: DialogState, message?: ShownMessage): DialogState {
+  const { messages = [] } = state;
+  // A list that was read a moment ago may have it already.
+  const others = message?.id === undefined ? messages : messages.filter(({ id }) => id !== message.id);
+  return {
+    ...state,
+    messages: message && state.messages ? [...others, message] : state.messages,
+    isStreaming: false,
+    status: null,
+    pause: null,
+  };
+}
+
+/** A question that has not reached the server keeps its place when it is asked again. */
+function addQuestion(messages: DialogState["messages"], content: string): DialogState["messages"] {
+  const last = messages?.at(-1);
+  const isAgain = last?.role === "user" && last.uuid === null && last.content === content;
+  return isAgain ? messages : messages && [...messages, { role: "user", content }];
+}
+
+function markUnsent(messages: DialogState["messages"], question: string) {
+  const index = messages?.findLastIndex(({ role, content }) => role === "user" && content === question);
+  return messages?.map((message, at) => (at === index ? { ...message, uuid: null } : message));
+}
+
+/** The question of the moment is stored a little after it is shown. */
+function withQuestion(read: readonly ShownMessage[], { messages, isStreaming }: DialogState) {
+  const asked = messages?.at(-1);
+  const isMissing = isStreaming && asked?.role === "user" && read.at(-1)?.role !== "user";
+  return isMissing ? [...read, asked] : read;
+}

@@ -1,0 +1,50 @@
+import { useCallback, useEffect, useState } from "react";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { HEARS_SPEECH } from "../voice/hearsSpeech.ts";
+import { ttsPlayer } from "../voice/TtsPlayer.ts";
+
+/** Whether the answers of a dialog are read aloud as they come. Speech is an extra: its failures hold up nothing. */
+export function useAutoRead(dialogId: number) {
+  const [isOn, setIsOn] = useState(false);
+  const [lacksVoices, setLacksVoices] = useState(false);
+
+  useEffect(() => {
+    if (!HEARS_SPEECH) return;
+    callDomain("voice.getAutoPlayDialog", { dialogId })
+      .then(({ enabled }) => setIsOn(enabled))
+      .catch(() => {});
+    prepareVoice().catch(() => {});
+    return () => ttsPlayer.stop();
+  }, [dialogId]);
+
+  async function toggle() {
+    if (!isOn && (await isWithoutVoices())) return setLacksVoices(true);
+    setIsOn(!isOn);
+    callDomain("voice.setAutoPlayDialog", { dialogId, enabled: !isOn }).catch(() => {});
+  }
+
+  return {
+    isOn,
+    toggle,
+    read: (answer: string) => {
+      if (isOn) ttsPlayer.speak(answer);
+    },
+    lacksVoices,
+    onVoicesClosed: useCallback(() => setLacksVoices(false), []),
+  };
+}
+
+/** The first answer should not have to wait for it. */
+async function prepareVoice() {
+  const { active } = await callDomain("voice.status");
+  if (active) await callDomain("voice.ttsPreload", {});
+}
+
+async function isWithoutVoices() {
+  try {
+    const { bundles } = await callDomain("voice.status");
+    return !bundles.kokoro.installed && !bundles.irina.installed;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,70 @@
+import { useCallback, useEffect, useEffectEvent, useReducer, useRef, useState } from "react";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
+import { changeDialog, type DialogChange, UNREAD_DIALOG } from "./dialogState.ts";
+import { GrowingAnswer } from "./GrowingAnswer.ts";
+
+type Options = {
+  dialogId: number;
+  /** Local ids are unique only within it. */
+  group: string | undefined;
+  /** The messages have been read for the first time. */
+  onOpened: () => void;
+  /** Once more for whatever else happens in the dialog. */
+  onChange: (change: DialogChange) => void;
+};
+
+/** One dialog as it is stored, and as the events of its answers change it. */
+export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
+  const [state, dispatch] = useReducer(changeDialog, UNREAD_DIALOG);
+  const [answer] = useState(() => new GrowingAnswer());
+  const newestRead = useRef(0);
+
+  /** Answers the server's id of the dialog when an answer is still on its way there. */
+  const read = useCallback(async () => {
+    const turn = ++newestRead.current;
+    const { resumable, ...opened } = await callDomain("chat.getMessages", { dialogId });
+    if (turn === newestRead.current) dispatch({ kind: "opened", payload: opened });
+    return resumable ? opened.dialog?.server_id : null;
+  }, [dialogId]);
+
+  const showFailure = useCallback(
+    (error: unknown) => dispatch({ kind: "failed", payload: { message: errorMessage(error) } }),
+    [],
+  );
+  const reload = useCallback(() => read().catch(showFailure), [read, showFailure]);
+
+  const open = useEffectEvent(async (signal: AbortSignal) => {
+    try {
+      const dialogServerId = await read();
+      if (signal.aborted) return;
+      onOpened();
+      if (dialogServerId) await callDomain("chat.resumeActiveJob", { dialogId, dialogServerId });
+    } catch (error) {
+      showFailure(error);
+    }
+  });
+
+  const take = useEffectEvent((change: DialogChange) => {
+    const about: Record<string, unknown> = change.payload;
+    if ((about.dialogId ?? dialogId) !== dialogId || (about.group ?? group) !== group) return;
+    if (change.kind === "token") return answer.add(change.payload.text);
+    if (change.kind === "streaming-start") answer.clear();
+    if (change.kind === "orphan-fixed" || change.kind === "orphan-deleted") reload();
+    dispatch(change);
+    onChange(change);
+  });
+
+  useEffect(() => {
+    const unsubscribe = onChatEvent((event) => take(event));
+    const closing = new AbortController();
+    open(closing.signal);
+    return () => {
+      closing.abort();
+      unsubscribe();
+      answer.clear();
+    };
+  }, [answer]);
+
+  return { state, dispatch, answer, reload, showFailure };
+}
