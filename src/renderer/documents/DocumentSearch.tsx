@@ -1,6 +1,7 @@
-import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { type DocumentProcessingSnapshot, documentStageFromList } from "../../domain/utils/documentStage.ts";
 import { SearchField } from "../kit/controls/SearchField.tsx";
+import { Suggestions } from "../kit/controls/Suggestions.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
 import { DocumentStageBadge } from "./DocumentStageBadge.tsx";
@@ -41,55 +42,36 @@ export function DocumentSearch({ value, onChange, processing, onOpenDocument }: 
     if (query) suggest();
   }, [query]);
 
-  function onKeyDown(event: KeyboardEvent) {
-    if (offers.length === 0) return;
-    const stops = [...(ref.current?.querySelectorAll<HTMLElement>("input, .menu > button") ?? [])];
-    const current = stops.indexOf(document.activeElement as HTMLElement);
-    const next = { ArrowDown: stops[current + 1], ArrowUp: stops[current - 1] }[event.key];
-    if (next) next.focus();
-    else if (event.key === "Escape" || (event.key === "Enter" && current === 0)) {
-      stops[0]?.focus();
-      close();
-    } else return;
-    event.preventDefault();
-    event.stopPropagation();
-  }
-
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the controls inside
-    <div
-      ref={ref}
-      className="document-search"
-      onKeyDown={onKeyDown}
-      onBlur={({ relatedTarget }) => {
-        if (!ref.current?.contains(relatedTarget)) close();
-      }}
-    >
-      <SearchField
-        placeholder="Поиск документов…"
-        value={value}
-        onChange={(text) => {
-          onChange(text);
-          if (!text.trim()) close();
-        }}
-      />
-      {offers.length > 0 && (
-        <div className="menu">
-          {offers.map(({ id, title, row }) => (
-            <button
-              key={id}
-              type="button"
-              onClick={() => {
-                close();
-                if (typeof id === "number") onOpenDocument(id);
-              }}
-            >
-              <span className="ellipsis">{title}</span>
-              <DocumentStageBadge {...documentStageFromList(row, processing)} />
-            </button>
-          ))}
-        </div>
-      )}
+    <div className="document-search">
+      <Suggestions
+        ref={ref}
+        onClose={close}
+        field={
+          <SearchField
+            placeholder="Поиск документов…"
+            value={value}
+            onChange={(text) => {
+              onChange(text);
+              if (!text.trim()) close();
+            }}
+          />
+        }
+      >
+        {offers.map(({ id, title, row }) => (
+          <button
+            key={id}
+            type="button"
+            onClick={() => {
+              close();
+              if (typeof id === "number") onOpenDocument(id);
+            }}
+          >
+            <span className="ellipsis">{title}</span>
+            <DocumentStageBadge {...documentStageFromList(row, processing)} />
+          </button>
+        ))}
+      </Suggestions>
     </div>
   );
 }

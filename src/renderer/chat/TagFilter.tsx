@@ -1,0 +1,74 @@
+import { useCallback, useRef, useState } from "react";
+import { Button } from "../kit/controls/Button.tsx";
+import { TextInput } from "../kit/controls/Field.tsx";
+import { Suggestions } from "../kit/controls/Suggestions.tsx";
+import { Token } from "../kit/controls/Token.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import type { ChatOptions } from "./chatOptions.ts";
+
+type Props = Pick<ChatOptions, "selectedTags" | "tagMatchMode"> & {
+  onChange: (change: Partial<ChatOptions>) => void;
+};
+
+/** The answer comes only from documents with these tags. */
+export function TagFilter({ selectedTags, tagMatchMode, onChange }: Props) {
+  const field = useRef<HTMLInputElement>(null);
+  const [text, setText] = useState("");
+  const [isOpen, setIsOpen] = useState(false);
+  const query = text.trim();
+  const search = useCallback(async () => (query ? callDomain("chat.searchTags", { query }) : []), [query]);
+  const { data: found = [] } = useLiveData(search);
+
+  const isSelected = (id: number) => selectedTags.some((tag) => tag.id === id);
+  const offered = isOpen ? found.filter(({ id }) => !isSelected(id)) : [];
+
+  return (
+    <>
+      <Suggestions
+        onClose={() => setIsOpen(false)}
+        field={
+          <TextInput
+            ref={field}
+            aria-label="Поиск тегов"
+            placeholder="Поиск тегов…"
+            value={text}
+            onChange={(event) => {
+              setText(event.target.value);
+              setIsOpen(true);
+            }}
+          />
+        }
+      >
+        {offered.map((tag) => (
+          <button
+            key={tag.id}
+            type="button"
+            onClick={() => {
+              onChange({ selectedTags: [...selectedTags, tag] });
+              setText("");
+              setIsOpen(false);
+              field.current?.focus();
+            }}
+          >
+            <span className="ellipsis">{tag.name}</span>
+          </button>
+        ))}
+      </Suggestions>
+      <Button
+        tone="ghost"
+        small
+        onClick={() => onChange({ tagMatchMode: tagMatchMode === "any" ? "all" : "any" })}
+      >
+        {tagMatchMode === "any" ? "Любой тег" : "Все теги"}
+      </Button>
+      {selectedTags.map(({ id, name }) => (
+        <Token
+          key={id}
+          name={name}
+          onRemove={() => onChange({ selectedTags: selectedTags.filter((tag) => tag.id !== id) })}
+        />
+      ))}
+    </>
+  );
+}
