@@ -6,6 +6,7 @@ import { LoadFailure } from "../kit/LoadFailure.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
 import { NothingFound } from "../kit/rows/NothingFound.tsx";
 import type { DocumentQuery, useDocumentList } from "./useDocumentList.ts";
+import "./DocumentListState.css";
 
 type List = ReturnType<typeof useDocumentList>;
 
@@ -37,10 +38,10 @@ export function DocumentListState({ list, head, children, ...query }: Props) {
         list.server.isRefreshing && !isNarrowed ? (
           toCome
         ) : (
-          <>
+          <div className="no-documents">
             <div className="rows-head">{head}</div>
             <NoDocuments {...query} />
-          </>
+          </div>
         )
       }
     >

@@ -104,7 +104,7 @@ export function DocumentsScreen({
     <div className="screen listing">
       <ScreenHeader
         title="Документы"
-        count={list.count}
+        count={list.count || undefined}
         state={list.busyCount > 0 && <Badge tone="warning">{list.busyCount} в обработке</Badge>}
         backLabel="Назад"
         onBack={onBack}

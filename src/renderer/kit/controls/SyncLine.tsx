@@ -14,7 +14,7 @@ export function SyncLine({ running = false, children }: Props) {
   return (
     <span className="sync-line" role="status">
       {running && <Icon name="refreshCw" size={12} className="spin" />}
-      {children}
+      <span className="ellipsis">{children}</span>
     </span>
   );
 }
