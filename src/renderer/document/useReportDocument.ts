@@ -8,6 +8,8 @@ export function useReportDocument(doc: ReportedDocument | null | undefined) {
   const reportTitle = useReportTabTitle();
   const title = doc?.title || doc?.filename || null;
   useEffect(() => {
+    // A tab in the background reads its document later. Until then it keeps the name that it was opened with.
+    if (title === null) return;
     reportTitle(title);
     return () => reportTitle(null);
   }, [reportTitle, title]);
