@@ -15,7 +15,7 @@ import { GROUP_COMMANDS } from "./groupCommands.ts";
 import { MERGE_COMMANDS } from "./mergeCommands.ts";
 import { PAGE_COMMANDS } from "./pageCommands.ts";
 import { PROFILE_COMMANDS } from "./profileCommands.ts";
-import { PUSH_COMMANDS } from "./pushCommands.ts";
+import { PUSH_COMMANDS, PUSH_GROUP_COMMANDS } from "./pushCommands.ts";
 import { QUESTION_COMMANDS } from "./questionCommands.ts";
 import { SYNC_COMMANDS, SYNC_INTERVAL_COMMANDS } from "./syncCommands.ts";
 import { TAG_COMMANDS } from "./tagCommands.ts";
@@ -60,6 +60,7 @@ const GROUP_DATA = {
   ...DIALOG_VOICE_COMMANDS,
   ...GRAPH_COMMANDS,
   ...CONFERENCE_COMMANDS,
+  ...PUSH_GROUP_COMMANDS,
 };
 
 /** Every command that a window can send on `domain:call`, but the eight speech commands of the main process. */

@@ -10,7 +10,7 @@ import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
 import { callConnection } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshDocument, refreshDocumentTags, requireServerDocument } from "./serverDocuments.ts";
-import { docTombstones, documents, savrionClient } from "./services.ts";
+import { docTombstones, documents, push, savrionClient } from "./services.ts";
 import { emitChatEvent } from "./sinks.ts";
 
 /** What one document says, changing and deleting it. */
@@ -138,11 +138,12 @@ async function renameCopy(id: number) {
 }
 
 async function replaceTextFile(
-  { server_id, filename }: { server_id: number; filename: string | null },
+  { server_id, filename, title }: { server_id: number; filename: string | null; title: string },
   text: string,
 ) {
   const file = { name: filename ?? "", buffer: Buffer.from(text), mimeType: "text/plain" };
   await savrionClient.uploadDocumentFile(server_id, { file });
+  void push.watchDocument(server_id, title);
 }
 
 async function explainingLostServer<Answer>(save: () => Promise<Answer>) {

@@ -7,7 +7,7 @@ import { AuthError } from "../domain/utils/serviceErrors.ts";
 import { ALLOWED_HOSTS, DEFAULT_SERVICE_ADDRESS, SITE_ADDRESS } from "../domain/utils/settings.ts";
 import { dialogsPullQuiet, forgetDialogsPulls } from "./dialogsPullQuiet.ts";
 import { orEmpty } from "./orEmpty.ts";
-import { groupManager, savrionClient } from "./services.ts";
+import { groupManager, push, savrionClient } from "./services.ts";
 import { announceGroupsChanged } from "./sinks.ts";
 
 type Text = string | null | undefined;
@@ -61,6 +61,7 @@ export async function connectGroup(request: ConnectRequest) {
     cookie_obtained_at: cookieObtainedAt,
   });
   announceGroupsChanged();
+  void push.syncSubscription();
   return { short_name: shortName, display_name: connection.display_name, user };
 }
 
@@ -113,6 +114,7 @@ export async function registerGroup(request: GroupRegistration) {
     console.warn("[main-domain] register user_id backfill login failed (silent):", errorMessage(error));
   }
   announceGroupsChanged();
+  void push.syncSubscription();
   return { short_name: group.short_name, display_name: group.display_name };
 }
 
@@ -153,6 +155,7 @@ export async function switchGroup(shortName: string) {
 export async function removeGroup(shortName: string) {
   await groupManager.removeConnection(shortName);
   announceGroupsChanged();
+  void push.syncSubscription();
   return true;
 }
 

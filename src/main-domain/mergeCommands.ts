@@ -18,6 +18,7 @@ import {
   mergePages,
   pagePreviews,
   pdfWriter,
+  push,
   savrionClient,
   scanRecords,
   uploads,
@@ -72,6 +73,7 @@ export async function docsUploadMerged(request: {
     const sent = await sendOrQueue(document);
     if ("queued" in sent) return { ok: true, queued: true, title: finalTitle };
 
+    void push.watchDocument(sent.serverId, finalTitle);
     await recordUpload(document, sent.serverId, pages);
     await refreshNewestDocuments("docs.uploadMerged");
     docsUploadLog(`merge ok «${finalTitle}» → serverId=${sent.serverId}`);

@@ -18,6 +18,7 @@ import {
   mergePages,
   pagePreviews,
   pdfWriter,
+  push,
   savrionClient,
   scanRecords,
   scanSessions,
@@ -162,6 +163,7 @@ async function sendNewFile(command: string, { server_id, filename, title }: Serv
   const name = /\.pdf$/i.test(filename ?? "") && filename ? filename : pdfNameOf(title || "Документ");
   const file = { buffer: pdf, name, mimeType: "application/pdf" };
   await savrionClient.uploadDocumentFile(server_id, { file });
+  void push.watchDocument(server_id, title || filename);
   await withoutFailing(`${command} refresh`, () => refreshDocument(server_id));
   emitChatEvent("docs-updated", {});
 }

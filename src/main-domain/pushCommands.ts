@@ -1,25 +1,141 @@
-import { comesLater } from "./comesLater.ts";
+import type { PushMessage } from "../domain/repositories/NotificationRepository.ts";
+import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { orEmpty } from "./orEmpty.ts";
+import { incomingPushes, notifications, preferences, push } from "./services.ts";
 
 /** Notifications of all connected groups, their history and what the user wants to hear of. */
 export const PUSH_COMMANDS = {
-  "push.start": comesLater(),
-  "push.stop": comesLater(),
-  "push.syncNow": comesLater(),
-  "push.status": comesLater(),
-  "push.setEnabled": comesLater(),
-  "push.setCategory": comesLater(),
-  "push.getPrefs": comesLater(),
-  "push.setConferenceSelfPush": comesLater(),
-  "push.setSimpleSound": comesLater(),
-  "push.notificationsList": comesLater(),
-  "push.notificationsUnread": comesLater<unknown, { count?: number }>(),
-  "push.notificationMarkRead": comesLater(),
-  "push.notificationsMarkAllRead": comesLater(),
-  "push.setVoiceEnabled": comesLater(),
-  "push.setVoicePart": comesLater(),
-  "push.setVoiceId": comesLater(),
-  "push.setUiContext": comesLater(),
-  "push.handleIncoming": comesLater(),
-  "push.rememberMsgId": comesLater(),
-  "push.watchDocument": comesLater(),
+  "push.start": pushStart,
+  "push.stop": pushStop,
+  "push.syncNow": pushSyncNow,
+  "push.status": pushStatus,
+  "push.setEnabled": orEmpty(pushSetEnabled),
+  "push.setCategory": orEmpty(pushSetCategory),
+  "push.setSimpleSound": orEmpty(pushSetSimpleSound),
+  "push.notificationsList": orEmpty(pushNotificationsList),
+  "push.notificationsUnread": pushNotificationsUnread,
+  "push.notificationMarkRead": orEmpty(pushNotificationMarkRead),
+  "push.notificationsMarkAllRead": pushNotificationsMarkAllRead,
+  "push.setVoiceEnabled": orEmpty(pushSetVoiceEnabled),
+  "push.setVoicePart": orEmpty(pushSetVoicePart),
+  "push.setVoiceId": orEmpty(pushSetVoiceId),
+  "push.setUiContext": orEmpty(pushSetUiContext),
+  "push.handleIncoming": orEmpty(pushHandleIncoming),
+  "push.rememberMsgId": orEmpty(pushRememberMsgId),
 };
+
+/** These name rows of one group. */
+export const PUSH_GROUP_COMMANDS = {
+  "push.getPrefs": pushGetPrefs,
+  "push.setConferenceSelfPush": orEmpty(pushSetConferenceSelfPush),
+  "push.watchDocument": orEmpty(pushWatchDocument),
+};
+
+type Switch = { enabled?: unknown };
+
+export async function pushStart() {
+  return push.ensureStarted();
+}
+
+export async function pushStop() {
+  await push.shutdown();
+  return { ok: true };
+}
+
+export async function pushSyncNow() {
+  return { ok: await push.syncSubscription() };
+}
+
+export async function pushStatus() {
+  return push.getStatus();
+}
+
+/** The settings answer as soon as a switch is stored; the gateway may take its time to hear of it. */
+export async function pushSetEnabled({ enabled }: Switch) {
+  await preferences.setPushNotificationsEnabled(enabled === true);
+  void (enabled === true ? push.syncSubscription() : push.shutdown());
+  return { ok: true };
+}
+
+export async function pushSetCategory({ category = "", enabled }: Switch & { category?: string }) {
+  await preferences.setPushCategory(category, enabled === true);
+  if (await preferences.getPushNotificationsEnabled()) void push.syncSubscription();
+  return { ok: true };
+}
+
+export async function pushSetSimpleSound({ enabled }: Switch) {
+  await preferences.setPushSimpleSound(enabled !== false);
+  return { ok: true };
+}
+
+export async function pushNotificationsList({ limit }: { limit?: number }) {
+  return { items: await notifications.list(Number(limit) || undefined) };
+}
+
+export async function pushNotificationsUnread() {
+  return { count: await notifications.unreadCount() };
+}
+
+export async function pushNotificationMarkRead({ id }: { id?: number }) {
+  if (id !== undefined) await notifications.markRead(id);
+  return { ok: true };
+}
+
+export async function pushNotificationsMarkAllRead() {
+  await notifications.markAllRead();
+  return { ok: true };
+}
+
+export async function pushSetVoiceEnabled({ enabled }: Switch) {
+  await preferences.setPushVoiceEnabled(enabled === true);
+  return { ok: true };
+}
+
+export async function pushSetVoicePart({ part = "", enabled }: Switch & { part?: string }) {
+  await preferences.setPushVoicePart(part, enabled === true);
+  return { ok: true };
+}
+
+export async function pushSetVoiceId({ voiceId = null }: { voiceId?: string | null }) {
+  await preferences.setPushVoiceId(voiceId);
+  return { ok: true };
+}
+
+type UiContext = { kind?: unknown; id?: number | string | null; focused?: boolean };
+
+export async function pushSetUiContext(
+  { kind, id = null, focused }: UiContext,
+  { shownGroup }: { shownGroup?: string },
+) {
+  incomingPushes.uiContext = {
+    kind: typeof kind === "string" && kind ? kind : null,
+    id: id === null ? null : String(id),
+    focused: focused !== false,
+    group: currentWindowGroup() ?? shownGroup ?? null,
+  };
+  return { ok: true };
+}
+
+export async function pushHandleIncoming(message: PushMessage) {
+  return incomingPushes.handle(message);
+}
+
+export async function pushRememberMsgId({ id = null }: { id?: string | null }) {
+  await preferences.setPushLastMsgId(id);
+  return { ok: true };
+}
+
+export async function pushGetPrefs() {
+  return preferences.getPushSnapshot(currentWindowGroup());
+}
+
+export async function pushSetConferenceSelfPush(
+  choice: Switch & { level?: "app" | "group" | "conference"; key?: string | number },
+) {
+  await preferences.setConferenceSelfPushLevel({ ...choice, group: currentWindowGroup() });
+  return pushGetPrefs();
+}
+
+export async function pushWatchDocument({ documentId, title }: { documentId?: number; title?: string }) {
+  return { ok: await push.watchDocument(documentId, title) };
+}

@@ -20,19 +20,21 @@ import { DesktopOcrService } from "../domain/services/ocr/DesktopOcrService.ts";
 import { Pictures } from "../domain/services/ocr/Pictures.ts";
 import { PdfWriter } from "../domain/services/pdf/PdfWriter.ts";
 import { createPreferencesService } from "../domain/services/preferences/PreferencesService.ts";
+import { createPushServices } from "../domain/services/push/createPushServices.ts";
 import { createSyncServices } from "../domain/services/sync/createSyncServices.ts";
 import { SyncEngine } from "../domain/services/sync/SyncEngine.ts";
 import { TextLayers } from "../domain/services/textLayer/TextLayers.ts";
 import { VoiceBundleStorage } from "../domain/services/voice/VoiceBundleStorage.ts";
 import { VoiceDownloadManager } from "../domain/services/voice/VoiceDownloadManager.ts";
 import { ZipArchives } from "../domain/services/zip/ZipArchives.ts";
-import { APP_SECRET } from "../domain/utils/settings.ts";
+import { APP_SECRET, PUSH_ADDRESS } from "../domain/utils/settings.ts";
+import { validateUpdateHost } from "../domain/utils/updateHostGuard.ts";
 import { FileSystem } from "../platform/FileSystem.ts";
 import type { Host } from "../platform/Host.ts";
 import { resourcesBase } from "../platform/resourcesBase.ts";
 import { SecureStore } from "../platform/SecureStore.ts";
 import { SQLite } from "../platform/SQLite.ts";
-import { announceDamage, emitChatEvent, emitVoiceEvent } from "./sinks.ts";
+import { announceDamage, emitChatEvent, emitVoiceEvent, isRoomOpen, pushTransport } from "./sinks.ts";
 
 // Every service and repository of the domain layer is created here, once, when the layer is loaded. Each gets what it
 // needs from the lines above it; a subject with several parts has a builder beside them. Creating one opens no
@@ -111,11 +113,21 @@ export const {
   messages,
   dialogSync,
 } = createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });
+export const { notifications, push, incomingPushes } = createPushServices({
+  openSharedDb: () => database.sharedDb(),
+  preferences,
+  groupCredentials,
+  conferences,
+  pushAddress: validateUpdateHost(process.env.KORVAN_PUSH_SERVER) ?? PUSH_ADDRESS,
+  transport: pushTransport,
+  isRoomOpen,
+});
 export const { documentFolders, uploads, scanSessions, scanRecords, directUploads, uploadsQueue } =
   createUploadServices({
     openDb: () => database.groupDb(),
     client: savrionClient,
     groupCredentials,
+    push,
     dataFolder: dataFolder ?? files.documentDirectory,
     onEvent: () => emitChatEvent("docs-updated", {}),
   });

@@ -1,17 +1,18 @@
 import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import type { PushTransport } from "../domain/services/push/PushSubscriptions.ts";
 import { type ChatEvents, type EventSink, emitInto, type VoiceEvents } from "../domain/utils/bridgeEvents.ts";
 
 // The domain layer sends nothing to a window and touches no desktop service itself: whatever leaves it goes
 // through these places, which the main process fills right after loading the layer. Until then they do nothing,
 // so the layer also runs alone.
 
-export type PushTransport = {
-  startService(topic: string, wsUrl: string, sinceId: string | null): Promise<unknown>;
-  stopService(): Promise<unknown>;
+/**
+ * Tells whether a room window of a conference (by its server id) is open; null when nobody can tell. The ids repeat in
+ * every group: only rooms of the given one count, or those of all groups when there is none.
+ */
+export type ConferenceRoomProbe = {
+  isRoomOpen: ((serverId: string, group: string | null) => boolean) | null;
 };
-
-/** Tells whether a room window of a conference (by its server id) is open; null when nobody can tell. */
-export type ConferenceRoomProbe = { isRoomOpen: ((serverId: string) => boolean) | null };
 
 export type UpdateTransport = {
   checkNow(options: { manual: boolean }): Promise<unknown>;
@@ -52,7 +53,7 @@ const ignore = () => {};
 const installed = {
   chatEventSink: ignore as EventSink<ChatEvents>,
   voiceEventSink: ignore as EventSink<VoiceEvents>,
-  pushTransport: { startService: async () => false, stopService: async () => false } as PushTransport,
+  pushTransport: { startService: ignore, stopService: ignore } as PushTransport,
   conferenceRoomProbe: { isRoomOpen: null } as ConferenceRoomProbe,
   updateTransport: {
     checkNow: async () => ({ status: "no-data" }),
@@ -123,5 +124,8 @@ export function announceDamage() {
   withWindowGroup(null, () => emitChatEvent("data-damaged", {}));
 }
 
+export const pushTransport = () => installed.pushTransport;
+export const isRoomOpen = (serverId: string, group: string | null) =>
+  installed.conferenceRoomProbe.isRoomOpen?.(serverId, group) ?? false;
 export const shortcutsTransport = () => installed.shortcutsTransport;
 export const fullScreenSwitch = () => installed.fullScreenSwitch;

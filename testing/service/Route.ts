@@ -1,10 +1,12 @@
 import type { IncomingHttpHeaders, ServerResponse } from "node:http";
 import type { Group } from "./Group.ts";
+import type { PushServer } from "./PushServer.ts";
 import type { User } from "./users.ts";
 
 /** What an endpoint is given. `body` is the parsed JSON or the text fields of a form. */
 export type RootCall = {
   groups: Map<string, Group>;
+  push: PushServer;
   origin: string;
   params: Record<string, string>;
   query: URLSearchParams;

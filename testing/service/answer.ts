@@ -6,6 +6,7 @@ import { dialogRoutes } from "./dialogs.ts";
 import { documentFileRoutes } from "./documentFiles.ts";
 import { documentRoutes } from "./documents.ts";
 import { graphRoutes } from "./graph.ts";
+import { pushRoutes } from "./push.ts";
 import { Refusal, Reply, type RootCall, type Route, type Routes } from "./Route.ts";
 import { readForm } from "./readForm.ts";
 import { registrationRoutes, rootRoutes } from "./registration.ts";
@@ -28,14 +29,14 @@ const GROUP_ROUTES: Routes = {
   ...graphRoutes,
 };
 
-const ROOT_ROUTES: Routes = { ...rootRoutes, ...voicePackageRoutes };
-
-type Question = Pick<RootCall, "groups" | "origin"> & {
+type Question = Pick<RootCall, "groups" | "push" | "origin"> & {
   method: string;
   path: string;
   headers: IncomingMessage["headers"];
   content: Buffer;
 };
+
+const ROOT_ROUTES: Routes = { ...rootRoutes, ...pushRoutes, ...voicePackageRoutes };
 
 /** What the service says to a request, failures included. */
 export async function answer(question: Question): Promise<Reply> {
@@ -48,12 +49,12 @@ export async function answer(question: Question): Promise<Reply> {
   }
 }
 
-function ask({ method, path, headers, content, groups, origin }: Question) {
+function ask({ method, path, headers, content, groups, push, origin }: Question) {
   const url = new URL(path, origin);
   const [, shortName, inGroup] = url.pathname.match(/^\/g\/([^/]+)(\/.*)$/) ?? [];
   const { route, params } = findRoute(inGroup ? GROUP_ROUTES : ROOT_ROUTES, method, inGroup ?? url.pathname);
   const form = readForm(content, headers["content-type"] ?? "");
-  const call: RootCall = { groups, origin, params, query: url.searchParams, headers, ...form };
+  const call: RootCall = { groups, push, origin, params, query: url.searchParams, headers, ...form };
   if (route.access === "root") return route.answer(call);
 
   const group = groups.get(decodeURIComponent(shortName ?? ""));

@@ -8,6 +8,7 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { answer } from "./answer.ts";
 import { createCertificates } from "./certificates.ts";
+import { PushServer } from "./PushServer.ts";
 import { Reply } from "./Route.ts";
 import { type Switch, takeSwitch } from "./Switch.ts";
 import { sampleGroups } from "./sampleGroups.ts";
@@ -31,6 +32,7 @@ export async function startService() {
   writeFileSync(caFile, caPem);
 
   const groups = new Map(sampleGroups().map((group) => [group.short_name, group]));
+  const push = new PushServer();
   const log: LoggedRequest[] = [];
   const switches: Switch[] = [];
   const stopped = new AbortController();
@@ -42,6 +44,8 @@ export async function startService() {
       response.destroy();
     });
   });
+
+  server.on("upgrade", (request, connection, head) => push.listen(request, connection, head));
 
   // A connection that was still being opened at the end is in nobody's list, and the end would wait for it.
   server.on("secureConnection", (socket) => {
@@ -58,6 +62,7 @@ export async function startService() {
     if (!server.listening) return;
     const closed = new Promise((resolve) => server.close(resolve));
     server.closeAllConnections();
+    push.disconnectAll();
     await closed;
   }
 
@@ -75,7 +80,7 @@ export async function startService() {
     if (active?.fault === "silence") return;
     const reply =
       active?.status === undefined
-        ? await answer({ method, path, headers, content, groups, origin })
+        ? await answer({ method, path, headers, content, groups, push, origin })
         : new Reply(active.status, active.body ?? "", active.headers);
     await send(response, reply, active?.fault);
   }
@@ -87,6 +92,7 @@ export async function startService() {
     log,
     switches,
     groups,
+    push,
     /** Refuses every connection until `comeBack`, as a server that is down. */
     goAway: close,
     comeBack: () => listen(port),

@@ -4,6 +4,7 @@ import type { DocumentUploadRepository } from "../../repositories/DocumentUpload
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { messageWithStatus, NetworkError } from "../../utils/serviceErrors.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
+import type { PushSubscriptions } from "../push/PushSubscriptions.ts";
 import { docsUploadLog } from "./docsUploadLog.ts";
 import { fileToSend, type PickedFile, pickedName } from "./pickedFile.ts";
 
@@ -14,7 +15,11 @@ export type UploadResult =
   | { name: string; ok: true; queued: true }
   | { name: string; ok: false; error: string };
 
-type Needs = { client: SavrionClient; uploads: DocumentUploadRepository };
+type Needs = {
+  client: SavrionClient;
+  uploads: DocumentUploadRepository;
+  push: Pick<PushSubscriptions, "watchDocument">;
+};
 
 type NotedFile = { path: string; name: string; title: string; uuid: string; uploadId: number | null };
 
@@ -82,6 +87,7 @@ export class DirectUploads {
       const document = await this.#needs.client.createDocument({ file, title });
       const serverId = document?.id ?? null;
       if (uploadId !== null) await this.#recordUploaded(uploadId, serverId, document?.title);
+      void this.#needs.push.watchDocument(serverId, title);
       docsUploadLog(`ok ${name} → serverId=${serverId}`);
       return { name, ok: true, serverId };
     } catch (error) {

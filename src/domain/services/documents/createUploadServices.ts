@@ -3,6 +3,7 @@ import { createDocumentUploadRepository } from "../../repositories/DocumentUploa
 import { createScanSessionRepository } from "../../repositories/ScanSessionRepository.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import type { PushSubscriptions } from "../push/PushSubscriptions.ts";
 import { DesktopUploadQueue, type UploadQueueEvent } from "./DesktopUploadQueue.ts";
 import { DirectUploads } from "./DirectUploads.ts";
 import { documentFoldersIn } from "./documentFolders.ts";
@@ -12,16 +13,18 @@ type Needs = {
   openDb: OpenDb;
   client: SavrionClient;
   groupCredentials: GroupCredentialsStore;
+  push: Pick<PushSubscriptions, "watchDocument">;
   dataFolder: string;
   onEvent: (event: UploadQueueEvent) => void;
 };
 
 /** What brings files to the groups' servers, and remembers where they came from. */
-export function createUploadServices({ openDb, client, groupCredentials, dataFolder, onEvent }: Needs) {
+export function createUploadServices(needs: Needs) {
+  const { openDb, client, groupCredentials, push, dataFolder, onEvent } = needs;
   const documentFolders = documentFoldersIn(dataFolder);
   const uploads = createDocumentUploadRepository(openDb);
   const scanSessions = createScanSessionRepository(openDb);
-  const directUploads = new DirectUploads({ client, uploads });
+  const directUploads = new DirectUploads({ client, uploads, push });
   const uploadsQueue = new DesktopUploadQueue({
     client,
     uploads,

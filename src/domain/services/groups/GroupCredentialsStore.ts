@@ -62,6 +62,13 @@ export class GroupCredentialsStore {
     return connections.sort((a, b) => collator.compare(nameOf(a), nameOf(b)));
   }
 
+  /** The same, but connections that are stored and can't be read are an error. */
+  async listOrFail() {
+    const text = await this.#secureStore.getItemAsync(KEY);
+    if (typeof text === "string") JSON.parse(text);
+    return await this.list();
+  }
+
   /** For the windows, which get neither the password nor the session. */
   async listForDisplay(): Promise<DisplayedConnection[]> {
     const connections = await this.list();

@@ -107,3 +107,18 @@ test.each([
   } else expect(migrated).toBeNull();
   expect(await preferences.migrateUpdatePrefs()).toBeNull();
 });
+
+test("conferences of two groups with the same number are chosen for apart", async () => {
+  const { preferences } = await createTestStores();
+  const choose = (group: string | null, enabled: boolean | null) =>
+    preferences.setConferenceSelfPushLevel({ level: "conference", key: 7, group, enabled });
+  const choices = async (group: string) =>
+    (await preferences.getPushSnapshot(group)).conferenceSelfPush.conferences;
+
+  await choose(null, true);
+  await choose("sales", false);
+  expect(await choices("sales")).toEqual({ 7: false });
+  expect(await choices("logistika")).toEqual({ 7: true });
+  await choose("sales", null);
+  expect(await choices("sales")).toEqual({});
+});

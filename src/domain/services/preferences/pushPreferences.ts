@@ -1,8 +1,14 @@
 import { accessorsOf, isNotFalse, oneOf, orNull } from "./accessorsOf.ts";
-import { DEFAULTS } from "./Preferences.ts";
+import { type ConferenceSelfPush, DEFAULTS } from "./Preferences.ts";
 import type { PreferencesRecord } from "./PreferencesRecord.ts";
 
-type SelfPushLevel = { level?: string; key?: string | number; enabled?: unknown };
+type SelfPushLevel = {
+  level?: string;
+  /** The short name of a group, or the local id of a conference in `group`. */
+  key?: string | number;
+  group?: string | null;
+  enabled?: unknown;
+};
 
 const knownCategory = oneOf(
   ["Chat", "Documents", "Conferences", "SharedAccess"],
@@ -31,20 +37,27 @@ export function pushPreferences(record: PreferencesRecord) {
       record.save({ [`pushVoice${knownPart(part)}`]: Boolean(value) }),
 
     /** Makes one choice, for the application, a group or a conference; null takes the choice of a level back. */
-    setConferenceSelfPushLevel: ({ level, key = "", enabled }: SelfPushLevel = {}) =>
+    setConferenceSelfPushLevel: ({ level, key = "", group = null, enabled }: SelfPushLevel = {}) =>
       record.change(({ conferenceSelfPush }) => {
         const choices = { ...structuredClone(DEFAULTS.conferenceSelfPush), ...conferenceSelfPush };
         if (level === "app") return { conferenceSelfPush: { ...choices, app: enabled === true } };
         const entries = level === "group" ? "groups" : level === "conference" ? "conferences" : null;
         if (!entries) return null;
-        const { [key]: _, ...others } = choices[entries] ?? {};
-        const chosen = enabled == null ? others : { ...others, [key]: enabled === true };
-        return { conferenceSelfPush: { ...choices, [entries]: chosen } };
+        const ownKey = level === "conference" ? conferenceKey(group, key) : key;
+        const { [ownKey]: _, ...others } = choices[entries] ?? {};
+        // What an older version has stored without the group would otherwise come back into force.
+        if (enabled == null) delete others[key];
+        else others[ownKey] = enabled === true;
+        return { conferenceSelfPush: { ...choices, [entries]: others } };
       }),
 
-    /** Everything that decides how a notification is shown and spoken, from one read. */
-    async getPushSnapshot() {
+    /**
+     * Everything that decides how a notification is shown and spoken, from one read. The choices for single
+     * conferences are those of the group, under their local ids.
+     */
+    async getPushSnapshot(group: string | null = null) {
       const stored = await record.load();
+      const selfPush: ConferenceSelfPush = { ...DEFAULTS.conferenceSelfPush, ...stored.conferenceSelfPush };
       return {
         pushNotificationsEnabled: stored.pushNotificationsEnabled !== false,
         pushCategoryChat: stored.pushCategoryChat !== false,
@@ -57,7 +70,7 @@ export function pushPreferences(record: PreferencesRecord) {
         pushVoiceSayType: stored.pushVoiceSayType !== false,
         pushVoiceSayGroup: stored.pushVoiceSayGroup !== false,
         pushVoiceId: stored.pushVoiceId || null,
-        conferenceSelfPush: stored.conferenceSelfPush || structuredClone(DEFAULTS.conferenceSelfPush),
+        conferenceSelfPush: { ...selfPush, conferences: choicesIn(group, selfPush.conferences) },
       };
     },
 
@@ -75,6 +88,17 @@ export function pushPreferences(record: PreferencesRecord) {
     getPushLastMsgId: get("pushLastMsgId", orNull),
     setPushLastMsgId: set("pushLastMsgId", orNull<string>),
   };
+}
+
+/** Conferences of different groups bear the same numbers. */
+const conferenceKey = (group: string | null, id: string | number) => (group ? `${group}|${id}` : String(id));
+
+/** A choice without a group is that of an older version: it counts where the group has none of its own. */
+function choicesIn(group: string | null, choices: Record<string, boolean>) {
+  const start = conferenceKey(group, "");
+  const own = Object.entries(choices).filter(([key]) => key.startsWith(start));
+  const old = Object.entries(choices).filter(([key]) => !key.includes("|"));
+  return Object.fromEntries([...old, ...own.map(([key, choice]) => [key.slice(start.length), choice])]);
 }
 
 function listOrEmpty(keys: string[] | null) {

@@ -1,0 +1,171 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { createTestStores } from "../../../../testing/createTestStores.ts";
+import { startTrustedService } from "../../../../testing/startTrustedService.ts";
+import { MAKER_ADDRESS } from "../../utils/settings.ts";
+import { withWindowGroup } from "../groups/WindowGroupContext.ts";
+import { PushGateway } from "./PushGateway.ts";
+import { PushSubscriptions } from "./PushSubscriptions.ts";
+
+const SUBSCRIPTION = "/api/push/subscription";
+
+beforeEach(() => {
+  for (const level of ["log", "warn"] as const) vi.spyOn(console, level).mockImplementation(() => {});
+});
+
+/** A computer with both sample groups connected, whose gateway is the stand-in. */
+async function startPush() {
+  const service = await startTrustedService();
+  const stores = await createTestStores();
+  const { preferences, groupCredentials } = stores;
+  await preferences.setUpdateHostOverride(`${service.origin}/`);
+  for (const group of ["sales", "logistika"]) {
+    const account = { email: "anna@example.org", password: "secret", session_cookie: `session=${group}` };
+    await groupCredentials.upsert(group, account);
+  }
+  const transport = { startService: vi.fn(), stopService: vi.fn() };
+  const gateway = new PushGateway(preferences);
+  const push = new PushSubscriptions({
+    preferences,
+    groupCredentials,
+    gateway,
+    transport: () => transport,
+    pushAddress: "https://push.example",
+  });
+  const registered = () => service.push.registrations.map(({ group }) => group);
+  const noted = async () => (await push.getStatus()).syncedGroups;
+  const refuse = (request: string, status: number) => {
+    service.switches.unshift({ match: request, status });
+    return () => void service.switches.shift();
+  };
+  return { ...stores, service, transport, gateway, push, registered, noted, refuse };
+}
+
+test("every group is registered with its sign-in, and the topic is made once and told to nobody", async () => {
+  const { push, preferences, service, transport, registered, refuse } = await startPush();
+  const status = await push.ensureStarted();
+  const topic = await preferences.getPushOwnTopic();
+
+  expect(registered()).toEqual(["logistika", "sales"]);
+  expect(service.log[0]?.headers["x-savrion-session"]).toBe("logistika");
+  expect(JSON.parse(service.log[0]?.body ?? "")).toEqual({
+    group: "logistika",
+    user_login: "anna@example.org",
+    user_server_id: null,
+    endpoint: `https://push.example/${topic}?up=1`,
+    categories: { chat: true, documents: true, conferences: true, shared_access: true },
+    platform: "desktop",
+    group_login: { email: "anna@example.org", password: "secret" },
+  });
+  expect(topic).toMatch(/^up-[0-9a-f]+-[0-9a-f]{16}$/);
+  expect(status).toMatchObject({ state: "ready", serverSynced: true });
+  expect(JSON.stringify(status)).not.toContain(topic?.slice(0, 8));
+
+  await preferences.setPushLastMsgId("m5");
+  const stopRefusing = refuse(SUBSCRIPTION, 401);
+  service.log.length = 0;
+  expect(await push.syncSubscription()).toBe(false);
+  stopRefusing();
+  expect(service.log.map(({ headers }) => headers["x-savrion-session"])).toEqual([
+    "logistika",
+    undefined,
+    "sales",
+    undefined,
+  ]);
+  expect(transport.startService).toHaveBeenLastCalledWith(topic, `wss://push.example/${topic}/ws`, "m5");
+});
+
+test("sign-ins go to no host that the guard refuses, and follow no redirect", async () => {
+  const { push, gateway, preferences, service } = await startPush();
+  service.switches.push({ match: SUBSCRIPTION, status: 307, headers: { Location: "/elsewhere" } });
+  expect(await push.syncSubscription()).toBe(false);
+  expect(service.log.map(({ path }) => path)).toEqual([SUBSCRIPTION, SUBSCRIPTION]);
+
+  await preferences.setUpdateHostOverride("http://somewhere.example");
+  expect(await gateway.origin()).toBe(MAKER_ADDRESS);
+});
+
+test("a registration stays noted as long as the gateway may have it", async () => {
+  const { push, preferences, groupCredentials, registered, noted, refuse } = await startPush();
+  let refuseNoMore = refuse(`POST ${SUBSCRIPTION}`, 503);
+  expect(await push.syncSubscription()).toBe(false);
+  expect(await noted()).toEqual([]);
+  refuseNoMore();
+  await push.syncSubscription();
+  refuseNoMore = refuse(SUBSCRIPTION, 503);
+  await groupCredentials.delete("sales");
+  await push.syncSubscription();
+  expect(await noted()).toEqual(["logistika|anna@example.org", "sales|anna@example.org"]);
+
+  await preferences.setPushNotificationsEnabled(false);
+  await push.shutdown();
+  expect(registered()).toEqual(["logistika", "sales"]);
+  refuseNoMore();
+  expect(await push.ensureStarted()).toMatchObject({ syncedGroups: [], state: "need-sync" });
+  expect(registered()).toEqual([]);
+});
+
+test("the last group takes its registration with it, but connections that can't be read change nothing", async () => {
+  const { push, groupCredentials, secureStore, transport, registered } = await startPush();
+  await push.syncSubscription();
+  const readItem = secureStore.getItemAsync.bind(secureStore);
+  const read = vi.spyOn(secureStore, "getItemAsync").mockImplementation(async (key) => {
+    if (key === "qel_group_credentials_v1") throw new Error("encrypted on another computer");
+    return readItem(key);
+  });
+  await push.syncSubscription();
+  read.mockRestore();
+  expect(registered()).toHaveLength(2);
+  expect(transport.stopService).not.toHaveBeenCalled();
+
+  for (const group of ["sales", "logistika"]) await groupCredentials.delete(group);
+  await push.syncSubscription();
+  expect(registered()).toEqual([]);
+  expect(transport.stopService).toHaveBeenCalled();
+});
+
+test("a sync asked for during another one follows it, but after the end nothing is registered any more", async () => {
+  const { push, service, registered } = await startPush();
+  service.switches.push({ match: `POST ${SUBSCRIPTION}`, times: 1, delayMs: 200 });
+  const first = push.syncSubscription();
+  expect(await push.syncSubscription()).toBe(false);
+  expect(await first).toBe(true);
+  await expect.poll(() => service.log.length).toBe(4);
+
+  service.switches.push({ match: `POST ${SUBSCRIPTION}`, times: 1, delayMs: 200 });
+  void push.syncSubscription();
+  void push.syncSubscription();
+  await expect.poll(() => service.log.length).toBe(5);
+  await push.shutdown();
+  expect(service.log.slice(5).map(({ method }) => method)).toEqual(["DELETE", "DELETE"]);
+  expect(registered()).toEqual([]);
+});
+
+test("without any success it is tried again after 30 seconds, 2 and 10 minutes, and then no more", async () => {
+  const { push, service, refuse } = await startPush();
+  refuse(SUBSCRIPTION, 503);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const setTimer = vi.spyOn(globalThis, "setTimeout");
+  const waits = [30_000, 120_000, 600_000];
+  const waited = () => setTimer.mock.calls.map(([, ms]) => ms).filter((ms) => waits.includes(ms ?? 0));
+  await push.syncSubscription();
+  for (const [index, waitMs] of waits.entries()) {
+    await expect.poll(waited).toEqual(waits.slice(0, index + 1));
+    expect(service.log).toHaveLength(2 * (index + 1));
+    vi.advanceTimersByTime(waitMs);
+    await expect.poll(() => service.log.length).toBe(2 * (index + 2));
+  }
+  await push.shutdown();
+  expect(waited()).toEqual(waits);
+});
+
+test("a document is watched for the call's own group or not at all", async () => {
+  const { push, preferences, service } = await startPush();
+  const watch = (group: string | null) => withWindowGroup(group, () => push.watchDocument(5, "Договор"));
+  expect([await watch("sales"), await watch("gone"), await watch(null)]).toEqual([true, false, false]);
+  await preferences.setPushCategory("Documents", false);
+  expect(await watch("sales")).toBe(false);
+  expect(service.log.map(({ body }) => JSON.parse(body))).toMatchObject([
+    { group: "sales", document_id: 5, document_title: "Договор" },
+  ]);
+});

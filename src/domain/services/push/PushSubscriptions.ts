@@ -1,0 +1,225 @@
+import { randomBytes } from "node:crypto";
+import { briefTopic } from "../../utils/briefTopic.ts";
+import { createQueue } from "../../utils/createQueue.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
+import { maskedEmail } from "../../utils/maskedEmail.ts";
+import type { GroupConnection, GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import { currentWindowGroup, withWindowGroup } from "../groups/WindowGroupContext.ts";
+import type { PreferencesService } from "../preferences/PreferencesService.ts";
+import { isAccepted, type PushGateway, type PushIdentity } from "./PushGateway.ts";
+import { PushRegistrations } from "./PushRegistrations.ts";
+
+/** What brings the notifications to this computer. */
+export type PushTransport = {
+  /** `sinceId` is the last message that was received. */
+  startService(topic: string, wsUrl: string, sinceId: string | null): void;
+  stopService(): void;
+};
+
+export type PushStatus = {
+  /** Topic and address are told only in part. */
+  savedEndpoint: string | null;
+  topic: string | null;
+  /** The gateway knows the address. */
+  serverSynced: boolean;
+  /** "group|login" of each registration. */
+  syncedGroups: string[];
+  state: "off" | "need-sync" | "ready";
+};
+
+type Needs = {
+  preferences: PreferencesService;
+  groupCredentials: GroupCredentialsStore;
+  gateway: PushGateway;
+  transport: () => PushTransport;
+  /** The push server. */
+  pushAddress: string;
+};
+
+const RETRY_DELAYS_MS = [30_000, 120_000, 600_000];
+
+/**
+ * Keeps this computer registered for the notifications of every connected group. They all come on one topic of the push
+ * server, which is this computer's own.
+ */
+export class PushSubscriptions {
+  readonly #needs: Needs;
+  readonly #registrations: PushRegistrations;
+  /** A registration must not reach the gateway after its own removal. */
+  readonly #inTurn = createQueue();
+  #isStarted = false;
+  #isSyncing = false;
+  #isWantedAgain = false;
+  #untilShutdown = new AbortController();
+  #retryTimer: NodeJS.Timeout | undefined;
+  #retryStep = 0;
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+    this.#registrations = new PushRegistrations(needs);
+  }
+
+  /** The first call starts the notifications, if they are wanted. */
+  async ensureStarted() {
+    if (!this.#isStarted) await this.syncSubscription();
+    return this.getStatus();
+  }
+
+  /**
+   * Brings the gateway up to date with groups and settings; tells whether it took a registration. A call during another
+   * one answers false at once, and one more run follows.
+   */
+  async syncSubscription(): Promise<boolean> {
+    if (this.#isSyncing) {
+      this.#isWantedAgain = true;
+      return false;
+    }
+    this.#isSyncing = true;
+    const { signal } = this.#untilShutdown;
+    // It belongs to no group, whichever group's command has asked for it.
+    const hasRegistered = await withWindowGroup(null, () => this.#inTurn(() => this.#syncOnce(signal)));
+    this.#isSyncing = false;
+    if (this.#isWantedAgain) {
+      this.#isWantedAgain = false;
+      void this.syncSubscription();
+    }
+    return hasRegistered;
+  }
+
+  async getStatus(): Promise<PushStatus> {
+    const {
+      pushOwnTopic: topic,
+      pushLastSyncedEndpoint,
+      pushSyncedGroups,
+    } = await this.#needs.preferences.load();
+    const serverSynced = topic !== null && this.#buildEndpointFromTopic(topic) === pushLastSyncedEndpoint;
+    return {
+      savedEndpoint: topic && this.#buildEndpointFromTopic(briefTopic(topic)),
+      topic: topic && briefTopic(topic),
+      serverSynced,
+      syncedGroups: pushSyncedGroups,
+      state: topic === null ? "off" : serverSynced ? "ready" : "need-sync",
+    };
+  }
+
+  /** Ends the notifications and takes all registrations back. */
+  async shutdown() {
+    this.#untilShutdown.abort();
+    this.#untilShutdown = new AbortController();
+    this.#isWantedAgain = false;
+    this.#cancelRetry();
+    this.#needs.transport().stopService();
+    await this.#inTurn(() => this.#withdraw());
+  }
+
+  /** Wants to hear when a document of the call's group has been processed; tells whether that will be. Never fails. */
+  async watchDocument(documentId: number | string | null | undefined, title: string | null = null) {
+    if (!documentId) return false;
+    const { preferences, groupCredentials, gateway } = this.#needs;
+    try {
+      const { pushNotificationsEnabled, pushCategoryDocuments } = await preferences.getPushSnapshot();
+      if (!pushNotificationsEnabled || !pushCategoryDocuments) {
+        console.log("[PushSubscriptions] watchDocument skip: push master/documents off");
+        return false;
+      }
+      const identity = identityOf(await groupCredentials.get(currentWindowGroup()));
+      if (!identity) {
+        console.log("[PushSubscriptions] watchDocument skip: no identities");
+        return false;
+      }
+      const who = `${maskedEmail(identity.userLogin)} (${identity.userIdOnServer})`;
+      console.log(`[PushSubscriptions] watchDocument ${documentId} at ${await gateway.origin()} for ${who}`);
+      const status = await gateway.watch(identity, { id: documentId, title });
+      if (!isAccepted(status)) console.warn(`[PushSubscriptions] watchDocument HTTP ${status}`);
+      return isAccepted(status);
+    } catch (error) {
+      console.warn("[PushSubscriptions] watchDocument failed:", errorMessage(error));
+      return false;
+    }
+  }
+
+  async #syncOnce(signal: AbortSignal) {
+    try {
+      const hasRegistered = await this.#register(signal);
+      if (hasRegistered) this.#cancelRetry();
+      else if (this.#isStarted && !signal.aborted) this.#retryLater();
+      return hasRegistered;
+    } catch (error) {
+      console.warn("[PushSubscriptions] sync failed:", errorMessage(error));
+      if (!signal.aborted) this.#retryLater();
+      return false;
+    }
+  }
+
+  async #register(signal: AbortSignal) {
+    const { preferences, groupCredentials, transport } = this.#needs;
+    const switches = await preferences.getPushSnapshot();
+    // Connections that can't be read are an error: taken for none, they would end the notifications of all groups.
+    const connections = switches.pushNotificationsEnabled ? await groupCredentials.listOrFail() : [];
+    const identities = connections.map(identityOf).filter((identity) => identity !== null);
+    if (signal.aborted) return false;
+    if (identities.length === 0) {
+      transport().stopService();
+      await this.#withdraw();
+      return false;
+    }
+    const { pushOwnTopic, pushLastMsgId } = await preferences.change((stored) =>
+      stored.pushOwnTopic ? null : { pushOwnTopic: generateOwnTopic() },
+    );
+    if (signal.aborted || !pushOwnTopic) return false;
+    this.#isStarted = true;
+    transport().startService(pushOwnTopic, this.#buildWebSocketUrl(pushOwnTopic), pushLastMsgId);
+    const endpoint = this.#buildEndpointFromTopic(pushOwnTopic);
+    return this.#registrations.replaceBy(identities, { endpoint, switches, signal });
+  }
+
+  async #withdraw() {
+    this.#isStarted = false;
+    const { preferences } = this.#needs;
+    if (await preferences.getPushLastSyncedEndpoint()) await preferences.setPushLastSyncedEndpoint(null);
+    await this.#registrations.removeAllBut([]);
+  }
+
+  #retryLater() {
+    const delayMs = RETRY_DELAYS_MS[this.#retryStep];
+    if (this.#retryTimer || delayMs === undefined) return;
+    this.#retryStep += 1;
+    this.#retryTimer = setTimeout(() => {
+      this.#retryTimer = undefined;
+      void this.syncSubscription();
+    }, delayMs);
+    this.#retryTimer.unref();
+  }
+
+  #cancelRetry() {
+    clearTimeout(this.#retryTimer);
+    this.#retryTimer = undefined;
+    this.#retryStep = 0;
+  }
+
+  /** Where the gateway sends the notifications. */
+  #buildEndpointFromTopic(topic: string) {
+    return `${this.#needs.pushAddress}/${topic}?up=1`;
+  }
+
+  /** Where this computer listens for them. */
+  #buildWebSocketUrl(topic: string) {
+    return `${this.#needs.pushAddress.replace(/^http/, "ws")}/${topic}/ws`;
+  }
+}
+
+function generateOwnTopic() {
+  return `up-${Date.now().toString(16)}-${randomBytes(8).toString("hex")}`;
+}
+
+/** Null for a group that nobody has signed in to. */
+function identityOf(connection: GroupConnection | null): PushIdentity | null {
+  if (!connection?.short_name || !connection.email) return null;
+  return {
+    group: connection.short_name,
+    userLogin: connection.email,
+    userIdOnServer: connection.user_id_on_server,
+    sessionValue: connection.session_cookie.replace(/^session=/, "") || null,
+    password: connection.password || null,
+  };
+}
