@@ -26,10 +26,15 @@ function hasSpeechLibrary() {
   return stdout?.includes("libespeak-ng.so.1") ?? false;
 }
 
-/** The tests need a screen, a window manager, a hand on keyboard and mouse, and all that the voices need. */
+/** The tests need a screen, a window manager, a hand on keyboard and mouse, a desktop's bus, and all that the voices need. */
 export function installTestPrograms() {
   installBrowser();
-  const packageByProgram = { Xvfb: "xvfb", openbox: "openbox", xdotool: "xdotool" };
+  const packageByProgram = {
+    Xvfb: "xvfb",
+    openbox: "openbox",
+    xdotool: "xdotool",
+    "dbus-daemon": "dbus-daemon",
+  };
   const missing = () => [
     ...Object.entries(packageByProgram).flatMap(([program, name]) =>
       spawnSync("which", [program]).status === 0 ? [] : [name],

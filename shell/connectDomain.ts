@@ -6,6 +6,7 @@ import {
   emitVoiceEvent,
   setChatEventSink,
   setFullScreenSwitch,
+  setPushTransport,
   setShortcutsTransport,
   setVoiceEventSink,
 } from "../src/main-domain/sinks.ts";
@@ -14,6 +15,7 @@ import { createChatEventSink } from "./bridge/chatEventSink.ts";
 import { registerDomainCalls } from "./bridge/domainCalls.ts";
 import type { DesktopShell } from "./desktop/DesktopShell.ts";
 import { createShortcutsBridge } from "./native/shortcuts.ts";
+import { createPushBridge } from "./push/createPushBridge.ts";
 import { createVoiceLog } from "./voice/createVoiceLog.ts";
 import { createSpeechCommands } from "./voice/speechCommands.ts";
 import { VoiceBridge } from "./voice/VoiceBridge.ts";
@@ -41,6 +43,7 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
 
   setChatEventSink(createChatEventSink(shell, windows));
   setVoiceEventSink((event) => windows.mainWindow?.page.send(CHANNELS.voiceEvent, event));
+  setPushTransport(createPushBridge(shell, windows, dispatch));
   setShortcutsTransport(createShortcutsBridge(shell));
   setFullScreenSwitch((pageId, on) => {
     const window = shell.windows().find((other) => other.page.id === pageId);

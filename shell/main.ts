@@ -86,7 +86,7 @@ async function openApplication() {
 
   setRuntimeFacts(shell, buildInfo);
   buildAppMenu(shell, buildInfo.build);
-  // Speech, push notifications, conference rooms and updates are connected here as well, once they exist.
+  // Conference rooms and updates are connected here as well, once they exist.
   const dispatch = connectDomain(shell, windows);
   installTabChannels(shell, windows);
   installBadgeChannel(shell);

@@ -61,8 +61,12 @@ export type DesktopShell = {
   /** Where the pointer was last seen over a window of the application; (0, 0) before that. */
   cursorPosition(): Point;
   primaryDisplay(): Display;
+  /** Tells whether the user has clicked the card, once it is gone. Fails where the system has no cards. */
+  showCard(card: SystemCard): Promise<boolean>;
+  /** Takes away every card that is still to be seen. */
+  clearCards(): void;
   /** Whether the desktop took the number; 0 clears it. */
-  setBadge(badge: { count: number; overlayDataUrl: string | null; description: string }): boolean;
+  setBadge(badge: { count: number; overlayDataUrl: string | null; description: string }): Promise<boolean>;
 
   /** Windows only; elsewhere null. */
   readonly loginItem: { get(): { openAtLogin: boolean }; set(item: { openAtLogin: boolean }): void } | null;
@@ -257,6 +261,9 @@ export type MenuItem =
   | { label: string; items: MenuItem[] }
   | { label: string; role: MenuRole; isEnabled?: boolean }
   | { label: string; run: () => void; isEnabled?: boolean };
+
+/** A notification in a corner of the screen, in plain text. */
+export type SystemCard = { title: string; body: string; isUrgent: boolean; isSilent: boolean };
 
 export type MessageBox = { title: string; message: string; detail: string };
 

@@ -16,6 +16,7 @@ import type {
   ShellEvents,
   SitePage,
   SitePageEvents,
+  SystemCard,
   WindowEvents,
   WindowOptions,
 } from "./DesktopShell.ts";
@@ -47,6 +48,8 @@ export class FakeShell implements DesktopShell {
   readonly openedFiles: string[] = [];
   readonly shownFiles: string[] = [];
   readonly shortcutFiles: Record<string, { target: string; description: string }> = {};
+  /** Cards that are still to be seen; `close` plays the user. */
+  cards: (SystemCard & { close: (isClicked: boolean) => void })[] = [];
   applicationMenu: MenuItem[] = [];
   badge: { count: number; overlayDataUrl: string | null; description: string } | null = null;
   userModelId: string | null = null;
@@ -201,7 +204,21 @@ export class FakeShell implements DesktopShell {
     return { workArea: { x: 0, y: 0, width: 1920, height: 1080 }, scaleFactor: 1 };
   }
 
-  setBadge(badge: { count: number; overlayDataUrl: string | null; description: string }) {
+  showCard(card: SystemCard) {
+    return new Promise<boolean>((resolve) => {
+      const close = (isClicked: boolean) => {
+        this.cards = this.cards.filter((other) => other.close !== close);
+        resolve(isClicked);
+      };
+      this.cards.push({ ...card, close });
+    });
+  }
+
+  clearCards() {
+    for (const { close } of this.cards) close(false);
+  }
+
+  async setBadge(badge: { count: number; overlayDataUrl: string | null; description: string }) {
     this.badge = badge;
     return true;
   }

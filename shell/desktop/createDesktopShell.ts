@@ -1,6 +1,7 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { BrowserOnDemand } from "./BrowserOnDemand.ts";
+import { createBusCards } from "./busCards.ts";
 import { Channels } from "./Channels.ts";
 import { createClipboard } from "./clipboard.ts";
 import type { DesktopShell, Point, ProcessFacts, ShellEvents } from "./DesktopShell.ts";
@@ -9,11 +10,12 @@ import { Events } from "./Events.ts";
 import { hasDisplay } from "./findBrowser.ts";
 import { findFolder } from "./folders.ts";
 import type { Launch } from "./launch.ts";
-import { openExternal, registerUrlScheme } from "./links.ts";
+import { linksEntry, openExternal, registerUrlScheme } from "./links.ts";
 import { menuEntries } from "./menuEntries.ts";
 import { showBlockingMessageBox, showMessageBox } from "./messageBox.ts";
 import { OpenWindows } from "./OpenWindows.ts";
 import { openPath, showItemInFolder } from "./openFile.ts";
+import { createPageCards } from "./pageCards.ts";
 import { PAGE_ORIGIN, PageFiles } from "./pageFiles.ts";
 import { ShellAppPage } from "./ShellAppPage.ts";
 import { ShellSitePage } from "./ShellSitePage.ts";
@@ -37,7 +39,7 @@ export type ShellOptions = Pick<
 };
 
 /** What the pages of the application may use without a question to the user. */
-const PERMISSIONS = ["clipboard-read", "clipboard-write", "microphone"];
+const PERMISSIONS = ["clipboard-read", "clipboard-write", "microphone", "notifications"];
 
 /** The desktop for real: windows, dialogs and menus of the browser that this computer has. */
 export function createDesktopShell(options: ShellOptions): DesktopShell {
@@ -55,6 +57,10 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   const displays = new Displays();
   const appBrowser = new BrowserOnDemand(openAppBrowser);
   const clipboard = createClipboard(() => appBrowser.running());
+  const cards =
+    platform === "linux"
+      ? createBusCards({ name: appName, iconFile, entry: linksEntry(appName.toLowerCase()) })
+      : createPageCards(() => appBrowser.running());
   const windows = new OpenWindows(events, async () => {
     await Promise.all([appBrowser.close(), siteBrowser?.close()]);
     process.exit(0);
@@ -196,8 +202,10 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     showItemInFolder,
     cursorPosition: () => pointer,
     primaryDisplay: () => displays.primary(),
-    // Launchers that show numbers are served together with the notifications.
-    setBadge: () => false,
+    showCard: (card) => cards.show(card),
+    clearCards: () => cards.clear(),
+    // Other systems show the icon of the browser, which is not ours to change.
+    setBadge: async ({ count }) => cards.setCount(count),
 
     loginItem: isWindows ? createLoginItem(appName, executable) : null,
     writeShortcutFile: writeShortcut,

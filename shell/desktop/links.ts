@@ -16,6 +16,9 @@ export async function openExternal(url: string) {
   return runTool(tool as string, args);
 }
 
+/** Under this name the desktop knows the application that opens links of `scheme`. */
+export const linksEntry = (scheme: string) => `${scheme}-links.desktop`;
+
 /**
  * Names the application as the one that opens links of `scheme`. On Linux the same entry tells docks and task
  * switchers name and icon of its windows.
@@ -30,7 +33,7 @@ export function registerUrlScheme(
     return;
   }
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "applications");
-  const name = `${scheme}-links.desktop`;
+  const name = linksEntry(scheme);
   const entry = `[Desktop Entry]
 Type=Application
 Name=${app.name}

@@ -36,14 +36,20 @@ export function welcomeSecondStarts(shell: DesktopShell, windows: WindowRegistry
   shell.on("second-start", async (commandLine) => {
     await started;
     const link = extractDeeplink(commandLine);
-    const { mainWindow } = windows;
-    diagFileLog("lifecycle", `second start: ${mainWindow ? "main window shown" : "new main window"}`);
-    if (mainWindow) {
-      if (link) mainWindow.page.send(CHANNELS.deepLink, link);
-      raise(mainWindow);
-    } else {
-      const window = createWindow(shell, windows);
-      if (link) openLinkWhenLoaded(window, link);
-    }
+    const shown = windows.mainWindow ? "main window shown" : "new main window";
+    diagFileLog("lifecycle", `second start: ${shown}`);
+    showMainWindow(shell, windows, link);
   });
+}
+
+/** Brings the main window to the user, and in it what the link leads to. */
+export function showMainWindow(shell: DesktopShell, windows: WindowRegistry, link: string | null) {
+  const { mainWindow } = windows;
+  if (mainWindow) {
+    if (link) mainWindow.page.send(CHANNELS.deepLink, link);
+    raise(mainWindow);
+  } else {
+    const window = createWindow(shell, windows);
+    if (link) openLinkWhenLoaded(window, link);
+  }
 }

@@ -1,0 +1,135 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { type PushServerMessage, PushSocket } from "./PushSocket.ts";
+
+const TOPIC = "up-19b75c-secret";
+const ADDRESS = `wss://push.example/${TOPIC}/ws`;
+
+/** What the push server does with a connection is up to the test. */
+class FakeWebSocket extends EventTarget {
+  static readonly OPEN = 1;
+  static all: FakeWebSocket[] = [];
+  readonly url: string;
+  readyState = 0;
+
+  constructor(url: string) {
+    super();
+    this.url = url;
+    FakeWebSocket.all.push(this);
+  }
+
+  open() {
+    this.readyState = 1;
+    this.dispatchEvent(new Event("open"));
+  }
+
+  tell(frame: object | string) {
+    const data = typeof frame === "string" ? frame : JSON.stringify(frame);
+    this.dispatchEvent(new MessageEvent("message", { data }));
+  }
+
+  close() {
+    this.readyState = 3;
+    this.dispatchEvent(Object.assign(new Event("close"), { code: 1006 }));
+  }
+}
+
+beforeEach(() => {
+  FakeWebSocket.all = [];
+  vi.stubGlobal("WebSocket", FakeWebSocket);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+});
+
+function startSocket() {
+  const log = vi.spyOn(console, "log").mockImplementation(() => {});
+  const onMessage = vi.fn(async (_message: PushServerMessage) => true);
+  const onReceived = vi.fn();
+  const push = new PushSocket({ onMessage, onReceived });
+  push.start(TOPIC, ADDRESS, "m0");
+  return { push, onMessage, onReceived, logged: () => log.mock.calls.join("\n") };
+}
+
+const newest = () => FakeWebSocket.all.at(-1) as FakeWebSocket;
+const message = (id: string | undefined, text = "Готово") => ({ event: "message", id, message: text });
+
+test("a server that is down is asked after 5, 10, 30, 60 and 60 seconds, and from the start after a success", () => {
+  const { push, logged } = startSocket();
+  for (const delayMs of [5000, 10_000, 30_000, 60_000, 60_000]) {
+    const { length } = FakeWebSocket.all;
+    newest().close();
+    vi.advanceTimersByTime(delayMs - 1);
+    expect(FakeWebSocket.all).toHaveLength(length);
+    vi.advanceTimersByTime(1);
+    expect(FakeWebSocket.all).toHaveLength(length + 1);
+  }
+  newest().open();
+  newest().close();
+  vi.advanceTimersByTime(5000);
+  expect(FakeWebSocket.all).toHaveLength(7);
+  push.start(TOPIC, ADDRESS, "m0");
+  expect(FakeWebSocket.all).toHaveLength(7);
+
+  push.pause();
+  push.start("another", "wss://push.example/another/ws", null);
+  vi.advanceTimersByTime(600_000);
+  expect(FakeWebSocket.all).toHaveLength(7);
+  push.resume();
+  expect(FakeWebSocket.all).toHaveLength(8);
+  expect(logged()).toContain("connect wss://push.example/up-19b…/ws");
+  expect(logged()).not.toContain("secret");
+});
+
+test("the server begins after the last message that is safe with all before it", async () => {
+  const { onMessage, onReceived } = startSocket();
+  newest().open();
+  expect(newest().url).toBe(`${ADDRESS}?since=m0`);
+  onMessage.mockImplementation(async ({ id }) => id !== "m2");
+  for (const frame of [
+    message("m1"),
+    message("m2"),
+    "{broken",
+    message("m3"),
+    message("m3"),
+    message("m4", ""),
+  ]) {
+    newest().tell(frame);
+  }
+  newest().tell(message(undefined));
+  newest().tell(message(undefined));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(onMessage.mock.calls.map(([{ id }]) => id)).toEqual(["m1", "m2", "m3", null, null]);
+  expect(onReceived.mock.calls).toEqual([["m1"]]);
+
+  onMessage.mockResolvedValue(true);
+  newest().close();
+  vi.advanceTimersByTime(5000);
+  expect(newest().url).toBe(`${ADDRESS}?since=m1`);
+  for (const id of ["m2", "m3", "m4"]) newest().tell(message(id));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(onMessage).toHaveBeenCalledTimes(6);
+  expect(onReceived.mock.calls).toEqual([["m1"], ["m4"]]);
+});
+
+test.each([
+  {
+    answer: "has a message",
+    reply: () => new Response(JSON.stringify(message("m7"))),
+    messages: 1,
+    connects: 1,
+  },
+  { answer: "refuses", reply: () => new Response("", { status: 429 }), messages: 0, connects: 1 },
+  { answer: "is gone", reply: () => Promise.reject(new Error("offline")), messages: 0, connects: 2 },
+])("after a long silence the server is asked; it $answer", async ({ reply, messages, connects }) => {
+  const ask = vi.fn(async (_address: string) => reply());
+  vi.stubGlobal("fetch", ask);
+  const { onMessage } = startSocket();
+  newest().open();
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(ask).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(ask.mock.calls.map(([address]) => address)).toEqual([
+    `https://push.example/${TOPIC}/json?poll=1&since=m0`,
+  ]);
+  expect(FakeWebSocket.all).toHaveLength(connects);
+  expect(onMessage).toHaveBeenCalledTimes(messages);
+});
