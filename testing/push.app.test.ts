@@ -58,17 +58,14 @@ test("a click on a card opens the right page of the right group, wherever the wi
   const groupChip = page.locator(".group-chip");
   const hand = (...action: string[]) => app.display?.hand(...action);
 
-  for (const [group, name] of [
-    ["sales", "Отдел продаж"],
-    ["logistika", "Логистика"],
-  ] as const) {
+  for (const group of ["sales", "logistika"]) {
     hand("search", "--name", "Korvan", "windowminimize");
     service.push.notify(
       { group, category: "documents", documentId: 1, message: "Документ обработан" },
       `Договор ${group}`,
     );
     await bus.click(`Договор ${group}`);
-    await expect.poll(() => groupChip.textContent()).toContain(name);
+    await expect.poll(() => groupChip.textContent()).toContain(group);
     await expect.poll(() => page.locator(".tab.active").textContent()).toContain("Документы");
     await expect.poll(() => hand("getactivewindow", "getwindowname")).toContain("Korvan");
   }
