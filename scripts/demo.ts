@@ -27,6 +27,7 @@ The group «Вербокрай» is connected. A second one waits to be connecte
     env: {
       ...process.env,
       NODE_EXTRA_CA_CERTS: caFile,
+      KORVAN_PUSH_SERVER: origin,
       APPDATA: home,
       XDG_CONFIG_HOME: home,
       XDG_DATA_HOME: join(home, "share"),

@@ -15,9 +15,10 @@ export type DomainReply =
 /** First "message" for every delivered push, then "recorded" when it entered the notification history. */
 export type PushEvent = {
   kind: "message" | "recorded";
-  id?: string | number | null;
+  id: string | null;
   body?: string;
-  subject?: unknown;
+  /** What it is about, where the sender names it. */
+  subject?: string | null;
 };
 
 export type ScreenPoint = { x: number; y: number };

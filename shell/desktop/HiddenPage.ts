@@ -2,7 +2,7 @@ import type { BrowserProcess } from "./BrowserProcess.ts";
 import type { BrowserTab } from "./BrowserTab.ts";
 import { PAGE_ORIGIN } from "./pageFiles.ts";
 
-/** An empty page that nobody sees, for what only pages reach. It opens with the first use, and again after it has gone. */
+/** An empty page that nobody sees, for what only pages reach. It opens with the first use, and anew when it has gone. */
 export class HiddenPage {
   readonly #browser: () => Promise<BrowserProcess>;
   readonly #name: string;
@@ -11,6 +11,10 @@ export class HiddenPage {
   constructor(browser: () => Promise<BrowserProcess>, name: string) {
     this.#browser = browser;
     this.#name = name;
+  }
+
+  get isOpen() {
+    return this.#tab !== undefined;
   }
 
   /** The value of the expression; a promise is waited for. */
@@ -26,21 +30,27 @@ export class HiddenPage {
     return result.value;
   }
 
-  /** The next use opens it anew. */
-  forget() {
+  /** The next use opens another. */
+  readonly forget = () => {
     this.#tab = undefined;
-  }
+  };
 
   async #open() {
-    const tab = await (await this.#browser()).openHiddenPage();
-    const { session } = tab;
-    // Only pages of a secure address may do more than show something.
-    session.on("Fetch.requestPaused", ({ requestId }) => {
-      session.post("Fetch.fulfillRequest", { requestId, responseCode: 200 });
-    });
-    await session.call("Fetch.enable");
-    await session.call("Page.navigate", { url: `${PAGE_ORIGIN}/${this.#name}` });
-    await session.call("Emulation.setFocusEmulationEnabled", { enabled: true });
-    return tab;
+    try {
+      const tab = await (await this.#browser()).openHiddenPage();
+      const { session, closed } = tab;
+      closed.then(this.forget);
+      // Only pages of a secure address may do more than show something.
+      session.on("Fetch.requestPaused", ({ requestId }) => {
+        session.post("Fetch.fulfillRequest", { requestId, responseCode: 200 });
+      });
+      await session.call("Fetch.enable");
+      await session.call("Page.navigate", { url: `${PAGE_ORIGIN}/${this.#name}` });
+      await session.call("Emulation.setFocusEmulationEnabled", { enabled: true });
+      return tab;
+    } catch (error) {
+      this.forget();
+      throw error;
+    }
   }
 }

@@ -1,5 +1,5 @@
 import { connect, type Socket } from "node:net";
-import { createClient, type MessageBus } from "@homebridge/dbus-native";
+import type { MessageBus } from "@homebridge/dbus-native";
 
 declare module "@homebridge/dbus-native" {
   // The package describes only a part of what it does.
@@ -26,7 +26,7 @@ const LIMIT_MS = 5000;
 export class SessionBus {
   readonly #sender: string;
   readonly #onSignal: (name: string, values: unknown[]) => void;
-  #connection: Connection | null = null;
+  #connection: Promise<Connection> | null = null;
 
   /** `onSignal` hears what the service `sender` tells everybody. */
   constructor({ sender, onSignal }: { sender: string; onSignal: (name: string, values: unknown[]) => void }) {
@@ -36,7 +36,7 @@ export class SessionBus {
 
   /** Answers the first value of the reply. */
   async call({ service, method, ...call }: Call): Promise<unknown> {
-    const { bus, lost } = this.#connected();
+    const { bus, lost } = await this.#connected();
     const answer = new Promise((resolve, reject) => {
       bus.invoke({ ...call, destination: service, interface: service, member: method }, (error, value) =>
         error ? reject(new Error(error.message || error.name)) : resolve(value),
@@ -45,16 +45,22 @@ export class SessionBus {
     return await Promise.race([answer, lost, failLate(service)]);
   }
 
-  tell(path: string, service: string, name: string, signature: string, body: unknown[]) {
-    this.#connected().bus.sendSignal(path, service, name, signature, body);
+  async tell(path: string, service: string, name: string, signature: string, body: unknown[]) {
+    const { bus } = await this.#connected();
+    bus.sendSignal(path, service, name, signature, body);
   }
 
   #connected() {
-    this.#connection ??= this.#connect();
+    this.#connection ??= this.#connect().catch((error) => {
+      this.#connection = null;
+      throw error;
+    });
     return this.#connection;
   }
 
-  #connect(): Connection {
+  async #connect(): Promise<Connection> {
+    // It takes a tenth of a second to load, which the first window must not wait for.
+    const { createClient } = await import("@homebridge/dbus-native");
     const bus = createClient({ stream: socketOf(process.env.DBUS_SESSION_BUS_ADDRESS) });
     const lost = new Promise<never>((_, reject) => {
       bus.connection.on("error", reject);

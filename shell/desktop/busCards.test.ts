@@ -30,7 +30,7 @@ test("a card tells how it ended, and its text is shown as it is", async () => {
   expect(await first).toBe(false);
   cards.clear();
   expect(await second).toBe(false);
-  expect(bus.cards).toEqual([]);
+  await expect.poll(() => bus.cards).toEqual([]);
 });
 
 test("the launcher gets the number, and a bus that is lost or missing harms nobody", async () => {

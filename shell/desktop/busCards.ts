@@ -23,6 +23,7 @@ const URGENCY = { normal: 1, critical: 2 };
 /** Those of a Linux desktop. */
 export function createBusCards({ name, iconFile, entry }: Application): SystemCards {
   const shown = new Map<unknown, (isClicked: boolean) => void>();
+  let showsCount = false;
   const bus = new SessionBus({
     sender: SERVICE,
     onSignal(signal, [id]) {
@@ -64,16 +65,27 @@ export function createBusCards({ name, iconFile, entry }: Application): SystemCa
     },
 
     clear() {
-      for (const id of shown.keys()) close(id);
+      for (const [id, end] of shown) {
+        close(id);
+        end(false);
+      }
+      // Another service would give their numbers to the cards of others.
+      shown.clear();
     },
 
     async setCount(count) {
+      // Most starts have nothing to tell.
+      if (count === 0 && !showsCount) return true;
+      showsCount = count > 0;
       const number = [
         ["count", ["x", count]],
         ["count-visible", ["b", count > 0]],
       ];
       const path = "/com/canonical/unity/launcherentry/1";
-      bus.tell(path, `${LAUNCHER}.LauncherEntry`, "Update", "sa{sv}", [`application://${entry}`, number]);
+      await bus.tell(path, `${LAUNCHER}.LauncherEntry`, "Update", "sa{sv}", [
+        `application://${entry}`,
+        number,
+      ]);
       const names = { service: "org.freedesktop.DBus", path: "/org/freedesktop/DBus" };
       const isThere = await bus.call({ ...names, method: "NameHasOwner", signature: "s", body: [LAUNCHER] });
       return isThere === true;

@@ -8,28 +8,23 @@ export function createPageCards(browser: () => Promise<BrowserProcess>): SystemC
   return {
     async show({ title, body, isUrgent, isSilent }) {
       const options = { body, silent: isSilent, requireInteraction: isUrgent };
-      try {
-        const isClicked = await page.run(`new Promise((resolve, reject) => {
-          const card = new Notification(${JSON.stringify(title)}, ${JSON.stringify(options)});
-          (globalThis.cards ??= new Set()).add(card);
-          card.onclick = () => {
-            resolve(true);
-            card.close();
-          };
-          card.onclose = () => {
-            cards.delete(card);
-            resolve(false);
-          };
-          card.onerror = () => reject(new Error("The browser may not show cards"));
-        })`);
-        return isClicked === true;
-      } catch (error) {
-        page.forget();
-        throw error;
-      }
+      const isClicked = await page.run(`new Promise((resolve, reject) => {
+        const card = new Notification(${JSON.stringify(title)}, ${JSON.stringify(options)});
+        (globalThis.cards ??= new Set()).add(card);
+        card.onclick = () => {
+          resolve(true);
+          card.close();
+        };
+        card.onclose = () => {
+          cards.delete(card);
+          resolve(false);
+        };
+        card.onerror = () => reject(new Error("The browser may not show cards"));
+      })`);
+      return isClicked === true;
     },
     clear() {
-      page.run("globalThis.cards?.forEach((card) => card.close())").catch(() => {});
+      if (page.isOpen) page.run("globalThis.cards?.forEach((card) => card.close())").catch(() => {});
     },
     setCount: async () => false,
   };

@@ -9,11 +9,9 @@ export const ConferencesScreen = screenToCome("Видеоконференции"
 export const ConferenceTab = screenToCome("Видеоконференция");
 
 export const GraphInfoModal = modalToCome("Граф знаний");
-export const NotificationsModal = modalToCome("Уведомления");
 export const ConferenceJoinModal = modalToCome("Войти по ссылке");
 export const UpdatesHubModal = modalToCome("Обновления приложения");
 
-export const PushSettingsSection = nothingYet;
 export const UpdateSettingsSection = nothingYet;
 export const UpdateBanner = nothingYet;
 export const UpdateChip = nothingYet;

@@ -31,6 +31,41 @@ const SHORTCUTS = {
   autostart: { supported: true, enabled: false },
 };
 
+const PUSH_PREFS = {
+  pushNotificationsEnabled: true,
+  pushCategoryChat: true,
+  pushCategoryDocuments: true,
+  pushCategoryConferences: true,
+  pushCategorySharedAccess: true,
+  pushSimpleSound: true,
+  pushVoiceEnabled: true,
+  pushVoiceSayTitle: true,
+  pushVoiceSayType: true,
+  pushVoiceSayGroup: true,
+  pushVoiceId: null,
+  conferenceSelfPush: { app: false, groups: {}, conferences: {} },
+};
+const voice = (id: string, label: string) => ({ id, label });
+const VOICES = {
+  bundles: {
+    kokoro: {
+      label: "Живые голоса",
+      installed: true,
+      downloading: null,
+      sizeBytes: 327e6,
+      voices: [voice("sveta", "Светлана"), voice("maria", "Мария"), voice("marina", "Марина")],
+    },
+    irina: {
+      label: "Лёгкий пакет",
+      installed: false,
+      downloading: null,
+      sizeNote: "≈80 МБ",
+      voices: [voice("irina", "Ирина")],
+    },
+  },
+  prefs: { voice: "maria" },
+};
+
 const backup = (day: number) => ({
   uri: `/backups/qel_backup_${day}.db`,
   fileName: `qel_backup_${day}.db`,
@@ -207,4 +242,30 @@ test("a restore brings every window back to the state of the copy", async () => 
     .getByRole("button", { name: /Отдел продаж/ })
     .first()
     .waitFor();
+});
+
+test("a switch of the notifications moves at once, and what hangs on it comes and goes with it", async () => {
+  const page = await openSettings({
+    "push.getPrefs": { data: PUSH_PREFS },
+    "voice.status": { data: VOICES },
+    "push.setConferenceSelfPush": { pending: true },
+    "push.setEnabled": { error: "Диск переполнен" },
+  });
+  const section = page.getByRole("region", { name: "Уведомления" });
+  const box = (name: string) => section.getByRole("checkbox", { name });
+  expect(await section.getByRole("radio", { name: "Мария" }).isChecked()).toBe(true);
+  expect(await findAccessFaults(page)).toEqual([]);
+
+  await box("В группе «sales»").check();
+  await section.getByText("Настройка группы перекрывает общую").waitFor();
+  await section.getByRole("button", { name: "Сбросить к общей" }).click();
+  await section.getByText("Без отдельной настройки действует общая").waitFor();
+  expect(await payloads(page, "push.setConferenceSelfPush")).toEqual([
+    { level: "group", key: "sales", enabled: true },
+    { level: "group", key: "sales", enabled: null },
+  ]);
+
+  await box("Push-уведомления").uncheck();
+  await section.getByText("Диск переполнен").waitFor();
+  expect(await section.getByRole("checkbox").count()).toBe(1);
 });

@@ -92,6 +92,9 @@ export function reportActiveGroup(group: string | null) {
   window.desktop.reportActiveGroup(group);
 }
 
+/** The group that the window shows. */
+export const shownGroup = () => windowGroup;
+
 type RoomIds = { localId?: number | string | null; serverId?: number | string | null };
 
 /** A room outlives a change of the window's group, and another group's conference may bear its number. */

@@ -1,4 +1,6 @@
-import { callDomain } from "../lib/desktopBridge.ts";
+import { isPushAbout } from "../../domain/utils/isPushAbout.ts";
+import type { NotificationPayload } from "../../domain/utils/parsePushPayload.ts";
+import { callDomain, shownGroup } from "../lib/desktopBridge.ts";
 
 type OpenEntity = { kind: string; id: string };
 
@@ -23,6 +25,12 @@ export function startPushUiContext() {
 export function setPushUiEntity(kind: string | null, id: string | number | null) {
   openEntity = kind === null || id === null ? null : { kind, id: String(id) };
   report();
+}
+
+/** Whether the user has what the notification is about before his eyes. */
+export function isLookedAt(payload: NotificationPayload) {
+  const isOfOtherGroup = payload.group !== null && payload.group !== shownGroup();
+  return isFocused && openEntity !== null && !isOfOtherGroup && isPushAbout(payload, openEntity);
 }
 
 function report() {

@@ -1,6 +1,7 @@
 import { AlreadyOpenModal } from "../kit/AlreadyOpenModal.tsx";
 import { focusAppWindow } from "../lib/desktopBridge.ts";
-import { ConferenceJoinModal, GraphInfoModal, NotificationsModal } from "../screens.tsx";
+import { NotificationsModal } from "../push/NotificationsModal.tsx";
+import { ConferenceJoinModal, GraphInfoModal } from "../screens.tsx";
 import type { Controllers } from "./createControllers.ts";
 import type { Workspace } from "./workspace.ts";
 

@@ -9,6 +9,7 @@ import {
   onTabsAdopt,
   onTabsReturn,
 } from "../lib/desktopBridge.ts";
+import { announcePush } from "../push/announcePush.ts";
 import { startPushUiContext } from "../push/pushUiContext.ts";
 import { isReloadKey } from "../tabs/isReloadKey.ts";
 import { reloadTab } from "../tabs/model.ts";
@@ -36,7 +37,10 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
       onConferenceRoomClosed(links.showClosedConference),
       onTabsReturn(links.takeBackTabs),
       onTabsAdopt(links.adoptTab),
-      onPushEvent(tabNews.takePush),
+      onPushEvent((event) => {
+        tabNews.takePush(event);
+        if (event.kind === "message") announcePush(event);
+      }),
     ];
     session.start();
     return () => {

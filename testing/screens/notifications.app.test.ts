@@ -1,0 +1,101 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { FakeAnswer } from "../fakeDesktop.ts";
+import { findAccessFaults, startPages } from "../startPages.ts";
+
+let pages: Awaited<ReturnType<typeof startPages>>;
+beforeAll(async () => {
+  pages = await startPages();
+});
+afterAll(() => pages.close());
+
+const GROUPS = ["sales", "logistika"].map((short_name, index) => ({
+  short_name,
+  display_name: short_name,
+  email: "anna@example.org",
+  has_password: true,
+  is_active: index === 0,
+}));
+const USER = { id: 1, name: "Анна Иванова", email: null, is_admin: true, role: "Редактор" };
+
+const row = (id: number, fields: object) => ({
+  id,
+  category: null,
+  title: "Korvan",
+  message: "",
+  group_name: "sales",
+  deeplink: null,
+  dialog_id: null,
+  document_id: null,
+  conference_id: null,
+  created_at: new Date(Date.now() - id * 40 * 60_000).toISOString(),
+  read_at: null,
+  ...fields,
+});
+const HISTORY = [
+  row(1, {
+    category: "chat",
+    title: "Справка для директора: риски и деньги",
+    message: "Ответ готов",
+    dialog_id: "5",
+  }),
+  row(2, {
+    category: "conferences",
+    title: "Презентация для клиентов",
+    message: "Видеоконференция началась",
+  }),
+  row(6, {
+    category: "documents",
+    message: "Документ обработан: его содержание доступно AI-помощнику, и по нему можно задавать вопросы",
+    document_id: "5",
+    group_name: "logistika",
+    read_at: "2026-12-31",
+  }),
+  row(40, { category: "shared_access", message: "Олег Панин открыл вам диалог", read_at: "2026-12-31" }),
+];
+
+async function openHub(answers: Record<string, FakeAnswer> = {}) {
+  const page = await pages.open("/", {
+    answers: {
+      authStatus: { data: { groups: GROUPS, hasCookie: true, cachedUser: USER } },
+      "theme.get": { data: { theme: "light" } },
+      "textSize.get": { data: { textSize: "lg" } },
+      "backups.checkRecovery": { data: {} },
+      "docs.countsByGroup": { data: {} },
+      "push.notificationsUnread": { data: { count: 2 } },
+      "push.notificationsList": { data: { items: HISTORY } },
+      ...answers,
+    },
+  });
+  await page.getByRole("heading", { name: "Ваши группы" }).waitFor();
+  return page;
+}
+
+const calls = (page: Page, name: string) =>
+  page.evaluate(
+    (wanted) => window.fakeDesktop.calls.filter((call) => call.name === wanted).map((call) => call.payload),
+    name,
+  );
+const openHistory = (page: Page) => page.getByRole("button", { name: /^Уведомления/ }).click();
+
+test("the history tells what is new, and a row opens what it is about in its own group", async () => {
+  const page = await openHub();
+  await openHistory(page);
+  const list = page.getByRole("list", { name: "Уведомления" });
+  await expect.poll(() => list.getByRole("img", { name: "Новое" }).count()).toBe(2);
+  expect(await calls(page, "push.notificationsMarkAllRead")).toHaveLength(1);
+  expect(await findAccessFaults(page)).toEqual([]);
+
+  await list.getByRole("button", { name: /^Документ logistika · 4 ч/ }).click();
+  await expect.poll(() => calls(page, "switchGroup")).toEqual(["logistika"]);
+  expect(await page.getByRole("dialog").count()).toBe(0);
+});
+
+test.each([
+  { answer: { data: { items: [] } }, text: "Уведомлений пока нет" },
+  { answer: { error: "Диск переполнен" }, text: "Диск переполнен" },
+])("without rows the history says «$text»", async ({ answer, text }) => {
+  const page = await openHub({ "push.notificationsList": answer });
+  await openHistory(page);
+  await page.getByText(text).waitFor();
+});
