@@ -16,9 +16,9 @@ export class Answer {
   dialogUuid = "";
   dialogServerId = 0;
 
-  /** When the question was asked, by the clock of this computer. */
-  sentAt = new Date().toISOString();
-  /** The question as the server knows it: its id, and when it came by the server's clock. */
+  readonly question: string;
+  readonly sentAt = new Date().toISOString();
+  /** What the server calls the question, and when it got it by its own clock. */
   questionId: number | null = null;
   askedAt: string | null = null;
   /** How many messages the dialog had on the server when the work on the answer began. */
@@ -49,8 +49,9 @@ export class Answer {
 
   readonly #emit: Emit<ChatEvents>;
 
-  constructor(dialogId: number, emit: Emit<ChatEvents>) {
+  constructor(dialogId: number, question: string, emit: Emit<ChatEvents>) {
     this.dialogId = dialogId;
+    this.question = question;
     this.#emit = emit;
   }
 

@@ -76,26 +76,28 @@ test("takes away what the server still writes behind a stopped question, and not
   expect(texts().slice(2)).toEqual(["А кто?", "Отвечает Анна Иванова."]);
 });
 
-test("leaves the whole of a stopped answer in place of its beginning", async () => {
+test("leaves the whole of a stopped answer in place of its beginning, and an older one like it alone", async () => {
   const { db, messages, watcher, dialog, write, texts, events } = await startWatcher();
   write("user", "Когда?");
+  write("assistant", FULL);
+  write("user", "Когда?");
   watcher.start({ ...dialog, stopPrefix: PARTIAL, getAnswerPrefix: () => "" });
-  const beginning = write("assistant", PARTIAL.replace("■", "##"));
-  const { localDialogId: dialogId } = dialog;
+  await vi.advanceTimersByTimeAsync(1000);
+  const serverId = write("assistant", PARTIAL.replace("■", "##"));
   const content = `${PARTIAL}\n\n${CANCEL_MARKER}`;
   await messages.add({
-    dialogId,
+    dialogId: dialog.localDialogId,
     dialogUuid: "d",
     role: "assistant",
     content,
-    uuid: "u2",
-    serverId: beginning,
+    uuid: "u4",
+    serverId,
   });
   await vi.advanceTimersByTimeAsync(5000);
   write("assistant", FULL);
   await vi.advanceTimersByTimeAsync(5000);
-  expect(texts()).toEqual(["Когда?", FULL]);
-  expect(await db.getAllAsync("SELECT content, uuid FROM messages")).toEqual([{ content: FULL, uuid: "u3" }]);
+  expect(texts()).toEqual(["Когда?", FULL, "Когда?", FULL]);
+  expect(await db.getAllAsync("SELECT content, uuid FROM messages")).toEqual([{ content: FULL, uuid: "u5" }]);
   expect(events).toEqual(["orphan-fixed"]);
 });
 
@@ -129,7 +131,12 @@ test.each([
   write("assistant", FOREIGN);
   const before = texts();
   const pausedAtIso = new Date(START - pausedHoursAgo * 60 * 60_000).toISOString();
-  const { items, deleted } = await watcher.sweepPaused({ ...dialog, partial: PARTIAL, pausedAtIso, askedAt });
+  const { items, deleted } = await watcher.sweepPaused({
+    ...dialog,
+    partial: "■ Сроки",
+    pausedAtIso,
+    askedAt,
+  });
   expect(deleted).toBe(swept ? 1 : 0);
   expect(items?.map(({ content }) => content)).toEqual(swept ? ["Когда?", FULL] : undefined);
   expect(texts()).toEqual(swept ? ["Когда?", FULL] : before);

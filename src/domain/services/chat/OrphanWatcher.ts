@@ -32,10 +32,8 @@ type Watch = WatchOptions & {
   isPrimed: boolean;
   /** Messages that have been judged. */
   knownIds: Set<number>;
-  /** What the server kept of the stopped answer. */
-  baseline: ServiceMessage | null;
-  /** The whole of that answer, which takes the place of the baseline. */
-  full: ServiceMessage | null;
+  /** Which message is what the server kept of the stopped answer. */
+  baselineId: number | null;
 };
 
 type PausedDialog = WatchedDialog & {
@@ -75,8 +73,7 @@ export class OrphanWatcher {
       startedAtMs: Date.now(),
       isPrimed: false,
       knownIds: new Set(),
-      baseline: null,
-      full: null,
+      baselineId: null,
     };
     this.#watch = watch;
     // The first look tries again.
@@ -104,12 +101,12 @@ export class OrphanWatcher {
       console.warn("[orphan-watcher] paused sweep fetch failed:", errorMessage(error));
       return nothing;
     }
-    const lastQuestion = items.findLast(({ role }) => role === "user");
+    const lastQuestion = findLastQuestion(items);
     // Somebody has asked something else since, and that may have been answered.
     if (!lastQuestion || timeOf(lastQuestion) > askedAt) return nothing;
 
-    const foreign = answersBehind(lastQuestion, items).filter(
-      (message) => isSince(message, pausedAtMs) && !isSimilar(message, partial),
+    const foreign = answersBehindLast(items).filter(
+      (message) => isSince(message, pausedAtMs) && !continues(message, partial),
     );
     for (const message of foreign) await this.#deleteOrphan(dialog, message);
     if (foreign.length) {
@@ -138,22 +135,19 @@ export class OrphanWatcher {
   /** What the dialog has when the watch begins is never an orphan. */
   async #prime(watch: Watch) {
     const { messages = [] } = await this.#client.getDialog(watch.dialogServerId);
-    const answers = messages.filter(({ role }) => role === "assistant");
-    for (const { id } of answers) watch.knownIds.add(id);
-    watch.baseline ??= answers.find((message) => isSimilar(message, watch.stopPrefix)) ?? null;
+    for (const { id } of messages) watch.knownIds.add(id);
+    const kept = answersBehindLast(messages).find((message) => isSimilar(message, watch.stopPrefix));
+    watch.baselineId ??= kept?.id ?? null;
     watch.isPrimed = true;
   }
 
   async #look(watch: Watch) {
     if (Date.now() - watch.startedAtMs > MAX_LIFETIME_MS) return this.stop();
     if (!watch.isPrimed) await this.#prime(watch);
-    if (watch.full && (await this.#merge(watch, watch.full))) return;
-
     const { messages = [] } = await this.#client.getDialog(watch.dialogServerId);
-    const lastQuestion = messages.findLast(({ role }) => role === "user");
-    if (!lastQuestion) return;
-    const answers = answersBehind(lastQuestion, messages);
-    const prefix = watch.getAnswerPrefix(lastQuestion.id);
+    const lastQuestion = findLastQuestion(messages);
+    const prefix = lastQuestion ? watch.getAnswerPrefix(lastQuestion.id) : null;
+    const answers = answersBehindLast(messages);
     // The answer itself has to be there and known again before anything beside it is judged.
     if (prefix === null || (prefix && !answers.some((answer) => beginsWith(answer, prefix)))) return;
 
@@ -162,21 +156,22 @@ export class OrphanWatcher {
       if (watch.knownIds.has(message.id)) continue;
       watch.knownIds.add(message.id);
       if (!isSince(message, watch.startedAtMs) || beginsWith(message, prefix)) continue;
-      if (watch.baseline && isSimilar(message, watch.baseline.content)) {
-        watch.full = message;
-        if (await this.#merge(watch, message)) return;
+      const baseline = answers.find(({ id }) => id === watch.baselineId);
+      if (baseline && isSimilar(message, baseline.content)) {
+        if (await this.#merge(watch, baseline, message)) return;
+        // The next look tries again.
+        watch.knownIds.delete(message.id);
       } else if (isSimilar(message, watch.stopPrefix)) {
-        watch.baseline = message;
+        watch.baselineId = message.id;
       } else {
         await this.#deleteOrphan(watch, message);
       }
     }
   }
 
-  /** Leaves the whole answer in place of its beginning. False when the server has to be asked again. */
-  async #merge(watch: Watch, full: ServiceMessage) {
-    const { baseline, dialogServerId, localDialogId } = watch;
-    if (!baseline) return false;
+  /** Leaves the whole answer in place of its beginning, and ends the watch. False when the server could not do it. */
+  async #merge(watch: Watch, baseline: ServiceMessage, full: ServiceMessage) {
+    const { dialogServerId, localDialogId } = watch;
     try {
       await this.#client.deleteDialogMessage(dialogServerId, baseline.id);
     } catch (error) {
@@ -211,8 +206,12 @@ export class OrphanWatcher {
 
 const timeOf = ({ created, created_at }: ServiceMessage) => created ?? created_at ?? "";
 
-function answersBehind(question: ServiceMessage, messages: ServiceMessage[]) {
-  return messages.slice(messages.indexOf(question) + 1).filter(({ role }) => role === "assistant");
+const findLastQuestion = (messages: ServiceMessage[]) => messages.findLast(({ role }) => role === "user");
+
+/** Behind the last question. Without any question there are none. */
+function answersBehindLast(messages: ServiceMessage[]) {
+  const question = messages.findLastIndex(({ role }) => role === "user");
+  return question < 0 ? [] : messages.slice(question + 1).filter(({ role }) => role === "assistant");
 }
 
 /** The clocks of the two sides need not agree to the second. */
@@ -222,6 +221,12 @@ function isSince(message: ServiceMessage, ms: number) {
 
 const isSimilar = ({ content }: ServiceMessage, text: string) =>
   u268PrefixSimilar(comparableAnswer(content), comparableAnswer(text));
+
+/** The answer may have been resumed elsewhere, and have been short when it paused. */
+function continues(message: ServiceMessage, partial: string) {
+  const begin = comparableAnswer(partial);
+  return isSimilar(message, partial) || (begin !== "" && comparableAnswer(message.content).startsWith(begin));
+}
 
 /** No answer begins with an empty text. */
 function beginsWith({ content }: ServiceMessage, prefix: string) {

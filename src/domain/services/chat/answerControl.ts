@@ -1,4 +1,3 @@
-import { CANCEL_MARKER } from "../../utils/chat.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { failureText } from "../../utils/humanizeError.ts";
 import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
@@ -6,6 +5,7 @@ import { Answer } from "./Answer.ts";
 import type { AnswerInFlight, ChatFlowNeeds } from "./AnswerInFlight.ts";
 import { AnswerText } from "./AnswerText.ts";
 import type { AnswerStreaming } from "./answerStreaming.ts";
+import { storeAnswer } from "./storeAnswer.ts";
 
 export type AnswerControl = ReturnType<typeof answerControl>;
 
@@ -29,18 +29,9 @@ export function answerControl(
       flow.watchOver(answer);
     });
     await flow.conclude(answer, async () => {
-      if (partialText.trim()) await storeStopped(answer, partialText);
+      if (partialText.trim()) await storeAnswer(messages, answer, { content: partialText, isStopped: true });
       answer.emit("stopped", { partialText, userCancelled: true });
     });
-  }
-
-  async function storeStopped({ dialogId, dialogUuid }: Answer, partialText: string) {
-    const content = `${partialText}\n\n${CANCEL_MARKER}`;
-    try {
-      await messages.add({ dialogId, dialogUuid, role: "assistant", content });
-    } catch (error) {
-      console.warn("[ChatFlow] save cancelled note failed:", errorMessage(error));
-    }
   }
 
   /** The client logs a failure; what the server writes all the same is cleared away later. */
@@ -125,12 +116,11 @@ export function answerControl(
     const dialog = await dialogs.getById(dialogId);
     if (!job || !dialog?.uuid) return null;
     const question = (await messages.getByDialog(dialogId)).findLast(({ role }) => role === "user");
-    const answer = new Answer(dialogId, emit);
+    const answer = new Answer(dialogId, question?.content ?? "", emit);
     answer.dialogUuid = dialog.uuid;
     answer.dialogServerId = dialogServerId;
     answer.questionId = question?.server_id ?? null;
     answer.askedAt = job.askedAt;
-    answer.sentAt = question?.created_at ?? answer.sentAt;
     answer.jobId = job.job_id;
     // Without the id of its run it goes on only if the server says so on the stream.
     answer.pause =

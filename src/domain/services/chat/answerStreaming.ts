@@ -1,6 +1,4 @@
-import type { NewMessage } from "../../repositories/MessageRepository.ts";
 import { normalizeSources } from "../../utils/answerSources.ts";
-import { comparableAnswer } from "../../utils/answerTexts.ts";
 import type { ServerId } from "../../utils/bridgeEvents.ts";
 import type { AnswerStats } from "../../utils/chat.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
@@ -10,6 +8,7 @@ import type { Answer } from "./Answer.ts";
 import type { AnswerInFlight, ChatFlowNeeds } from "./AnswerInFlight.ts";
 import type { AnswerProgress, AnswerStreamDone, AnswerStreamEvent } from "./answerEvents.ts";
 import { createChatPoller } from "./createChatPoller.ts";
+import { storeAnswer } from "./storeAnswer.ts";
 
 /** So long may a stream say nothing before the dialog is watched as well. */
 const IDLE_MS =
@@ -128,18 +127,20 @@ export function answerStreaming(
   /** The stream stays open: whichever brings the answer first ends it. */
   function noteSilence(answer: Answer) {
     if (answer.poller) return;
-    console.warn(`[ChatFlow] ${IDLE_MS / 1000}s SSE idle — engaging polling fallback`);
+    const { eventTypes } = answer.stream?.getDebugInfo() ?? {};
+    console.warn(`[ChatFlow] ${IDLE_MS / 1000}s SSE idle — engaging polling fallback`, eventTypes);
     watchDialog(answer);
   }
 
   function watchDialog(answer: Answer) {
-    const { dialogServerId, baselineCount } = answer;
+    const { dialogServerId, question, askedAt, sentAt, baselineCount } = answer;
     if (answer.poller) return;
     answer.poller = createChatPoller(client);
     answer.poller.start({
       dialogServerId,
-      // A question that the server did not store has only the time of this computer.
-      userMsgCreatedAt: answer.askedAt ?? answer.sentAt,
+      question,
+      askedAt,
+      sentAt,
       baselineCount,
       onStatus(label) {
         const isLast = label === "Генерация ответа";
@@ -172,7 +173,7 @@ export function answerStreaming(
     const sources = normalizeSources(done.sources) ?? answer.sources;
     const stats = statsOf(done);
     await flow.conclude(answer, async () => {
-      const id = await store(answer, { content, traceId, sources, stats });
+      const id = await storeAnswer(messages, answer, { content, traceId, sources, stats });
       answer.emit("done", {
         message: {
           id: id ?? `local-assistant-${Date.now()}`,
@@ -196,7 +197,7 @@ export function answerStreaming(
     const traceId = trace_id ?? null;
     const sources = normalizeSources(message.sources);
     await flow.conclude(answer, async () => {
-      await store(answer, { content, uuid, serverId: id, createdAt, traceId, sources });
+      await storeAnswer(messages, answer, { content, uuid, serverId: id, createdAt, traceId, sources });
       const found = {
         role: "assistant" as const,
         content,
@@ -208,32 +209,14 @@ export function answerStreaming(
     });
   }
 
-  /** Answers the local id; null when it could not be stored, and the next pull brings the answer. */
-  async function store(
-    answer: Answer,
-    message: Omit<NewMessage, "dialogId" | "dialogUuid" | "role">,
-  ): Promise<number | null> {
-    const { dialogId, dialogUuid } = answer;
-    try {
-      const rows = await messages.getByDialog(dialogId);
-      const answers = rows.slice(rows.findLastIndex(({ role }) => role === "user") + 1);
-      const text = comparableAnswer(message.content);
-      const pulled = answers.find(({ uuid, content }) => uuid && comparableAnswer(content) === text);
-      if (pulled) return pulled.id;
-      return (await messages.add({ dialogId, dialogUuid, role: "assistant", ...message })).id;
-    } catch (error) {
-      console.warn("[ChatFlow] save assistant msg failed:", errorMessage(error));
-      return null;
-    }
-  }
-
-  /** `question` is given when it has not reached the server: the user gets it back even when he has gone on. */
-  async function fail(answer: Answer, message: string, question?: string) {
+  /** The user gets a question back that has not reached the server, even when he has gone on. */
+  async function fail(answer: Answer, message: string, { isUnsent = false } = {}) {
     const soft = answer.isOver;
-    if (soft && question === undefined) return;
+    if (soft && !isUnsent) return;
     if (!soft) flow.end(answer, { answered: null });
+    const { question } = answer;
     await flow.inTurn(async () =>
-      answer.emit("error", { message, ...(soft && { soft }), ...(question && { question }) }),
+      answer.emit("error", { message, ...(soft && { soft }), ...(isUnsent && { question }) }),
     );
   }
 

@@ -366,21 +366,24 @@ test("an analysis shows no preliminary text, and waits for the answer that comes
   });
 });
 
-test("an answer that a pull brings before its stream ends stands here once; one like an older one is an answer", async () => {
-  const { startDialog } = await startAssistant();
+test("an answer that a pull brings before it ends stands here once; one like an older one is an answer", async () => {
+  const { startDialog, chatFlow } = await startAssistant();
   const { group, send, kinds, rowsHere } = await startDialog();
-  const script: Script = async (job) => {
-    tell(job, ANSWER);
-    job.store(ANSWER);
-    await job.wait(300);
-    job.send({ type: "done", answer: ANSWER });
-  };
-  group.scripts.push(script, script);
-  for (const answers of [1, 2]) {
+  const count = (kind: string) => kinds().filter((other) => other === kind).length;
+  for (const [index, end] of ["done", "done", "stopped"].entries()) {
+    const { promise: pulled, resolve: notePull } = Promise.withResolvers<void>();
+    group.scripts.push(async (job) => {
+      tell(job, ANSWER);
+      job.store(ANSWER);
+      await pulled;
+      if (end === "done") job.send({ type: "done", answer: ANSWER });
+    });
     await send();
-    await expect.poll(() => kinds().filter((kind) => kind === "token")).toHaveLength(answers);
+    await expect.poll(() => count("token")).toBe(index + 1);
     await rowsHere();
-    await expect.poll(() => kinds().filter((kind) => kind === "done")).toHaveLength(answers);
+    if (end === "stopped") await chatFlow.stop();
+    notePull();
+    await expect.poll(() => count("done") + count("stopped")).toBe(index + 1);
   }
-  expect(await rowsHere()).toEqual([QUESTION, ANSWER, QUESTION, ANSWER]);
+  expect(await rowsHere()).toEqual([QUESTION, ANSWER, QUESTION, ANSWER, QUESTION, ANSWER]);
 });

@@ -15,7 +15,11 @@ const message = (role: "user" | "assistant", minute: number, content: string) =>
   ({ id: minute, uuid: String(minute), role, content, created: at(minute) }) as ServiceMessage;
 
 /** Watches for the answer to a question of 10:01 in a dialog that the list may not show. */
-function startPoller({ isListed = true, messages = [message("user", 1, "Когда?")] } = {}) {
+function startPoller({
+  isListed = true,
+  askedAt = at(1) as string | null,
+  messages = [message("user", 1, "Когда?")],
+} = {}) {
   const requests: [request: "list" | "dialog", second: number][] = [];
   const heard: unknown[] = [];
   const note = (request: "list" | "dialog") =>
@@ -33,7 +37,9 @@ function startPoller({ isListed = true, messages = [message("user", 1, "Когд
   const poller = createChatPoller(client as unknown as Parameters<typeof createChatPoller>[0]);
   poller.start({
     dialogServerId: 5,
-    userMsgCreatedAt: at(1),
+    question: "Когда?",
+    askedAt,
+    sentAt: at(0),
     baselineCount: messages.length,
     onStatus: (label) => heard.at(-1) !== label && heard.push(label),
     onNewAssistant: ({ content }) => heard.push(content),
@@ -63,11 +69,15 @@ test("asks more and more slowly, fetches the dialog now and then, and gives up a
   expect(poller.isRunning()).toBe(false);
 });
 
-test.each([{ isListed: true }, { isListed: false }])(
-  "finds the newest answer to the question, the dialog being listed: $isListed",
-  async ({ isListed }) => {
+test.each([
+  { isListed: true, askedAt: at(1) },
+  { isListed: false, askedAt: at(1) },
+  { isListed: true, askedAt: null },
+])(
+  "finds the newest answer to the question, the dialog being listed: $isListed, the question of $askedAt",
+  async ({ isListed, askedAt }) => {
     const before = [message("assistant", 0, "Старый"), message("user", 1, "Когда?")];
-    const { messages, heard } = startPoller({ isListed, messages: before });
+    const { messages, heard } = startPoller({ isListed, askedAt, messages: before });
     messages.push(
       message("assistant", 2, "Начало"),
       message("assistant", 3, "В марте"),

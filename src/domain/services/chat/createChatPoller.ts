@@ -4,8 +4,11 @@ import type { SavrionClient } from "../client/SavrionClient.ts";
 
 type Watch = {
   dialogServerId: number;
-  /** When the question was asked, by the server's clock. */
-  userMsgCreatedAt: string;
+  question: string;
+  /** When the server got the question, by its own clock. Null when it did not say so. */
+  askedAt: string | null;
+  /** The same by the clock of this computer. */
+  sentAt: string;
   /** How many messages the dialog had then. */
   baselineCount?: number;
   onStatus: (label: string) => void;
@@ -71,7 +74,7 @@ export function createChatPoller(client: Pick<SavrionClient, "getDialogs" | "get
     const { messages = [] } = await client.getDialog(current.dialogServerId);
     // Messages that are no answer are not worth a second fetch.
     baseline = Math.max(baseline, count, messages.length);
-    return answerTo(current.userMsgCreatedAt, messages);
+    return answerTo(current, messages);
   }
 
   /** None when the dialog is too old for the first page of the list. */
@@ -98,9 +101,12 @@ export function createChatPoller(client: Pick<SavrionClient, "getDialogs" | "get
 }
 
 /** The newest one that stands between the question and the next. */
-function answerTo(askedAt: string, messages: ServiceMessage[]) {
+function answerTo({ question, askedAt, sentAt }: Watch, messages: ServiceMessage[]) {
+  const asked = messages.findLast(({ role, content }) => role === "user" && content === question);
+  // A question that the server has failed to store has no other time than that of this computer.
+  const since = askedAt ?? (asked ? timeOf(asked) : sentAt);
   const later = messages
-    .filter((message) => timeOf(message) > askedAt)
+    .filter((message) => timeOf(message) > since)
     .toSorted((one, other) => (timeOf(one) < timeOf(other) ? -1 : 1));
   const nextQuestion = later.findIndex(({ role }) => role === "user");
   return later

@@ -9,7 +9,8 @@ import type { AnswerControl } from "./answerControl.ts";
 import type { AnswerStreaming } from "./answerStreaming.ts";
 import { type SendAction, sendErrorText, unsavedQuestionText } from "./sendErrorText.ts";
 
-type Question = Omit<ChatSendRequest, "dialogId">;
+/** How the question is to be answered. */
+type Options = Omit<ChatSendRequest, "dialogId" | "text">;
 
 const JOB_LIMIT_MS = 15_000;
 const TITLE_LENGTH = 60;
@@ -22,27 +23,27 @@ export function questionSending(
   { client, dialogs, messages, activeJobs, emit }: ChatFlowNeeds,
 ) {
   /** Stops the answer that is on its way, in whichever dialog. */
-  async function send({ dialogId, ...question }: ChatSendRequest) {
-    const text = question.text.trim();
-    if (!text) return;
-    const answer = new Answer(dialogId, emit);
+  async function send({ dialogId, text, ...options }: ChatSendRequest) {
+    const question = text.trim();
+    if (!question) return;
+    const answer = new Answer(dialogId, question, emit);
     if (flow.current) stopAnswer(flow.current);
     flow.current = answer;
-    const hasBegun = await flow.inTurn(() => begin(answer, text));
-    if (hasBegun) await flow.onServer(answer, () => ask(answer, { ...question, text }));
+    const hasBegun = await flow.inTurn(() => begin(answer));
+    if (hasBegun) await flow.onServer(answer, () => ask(answer, options));
     answer.isCommandRunning = false;
   }
 
   /** False when there is no dialog to ask in. */
-  async function begin(answer: Answer, text: string) {
+  async function begin(answer: Answer) {
     try {
       await findDialog(answer);
-      answer.emit("user-message", { content: text });
+      answer.emit("user-message", { content: answer.question });
       answer.emit("streaming-start", {});
       return true;
     } catch (error) {
       // Not waited for: it has its own turn.
-      streaming.fail(answer, failureText(error), text);
+      streaming.fail(answer, failureText(error), { isUnsent: true });
       return false;
     }
   }
@@ -59,12 +60,12 @@ export function questionSending(
   }
 
   /** A question whose answer has been stopped meanwhile is sent as well: it stands in the dialog. */
-  async function ask(answer: Answer, question: Question) {
+  async function ask(answer: Answer, options: Options) {
     try {
-      await findOnServer(answer, question);
-      await post(answer, question.text);
+      await findOnServer(answer, options);
+      await post(answer);
       if (answer.isOver) return;
-      answer.jobId = await attempt("принять запрос", () => createJob(answer, question));
+      answer.jobId = await attempt("принять запрос", () => createJob(answer, options));
       // The stop that has come meanwhile finds the job and cancels it.
       if (answer.isOver) return;
       const { jobId, dialogServerId, askedAt } = answer;
@@ -72,17 +73,15 @@ export function questionSending(
       streaming.read(answer, jobId);
       answer.baselineCount = await countMessages(answer);
     } catch (error) {
-      const isUnsent = answer.questionId === null;
-      await streaming.fail(answer, failureText(error), isUnsent ? question.text : undefined);
+      await streaming.fail(answer, failureText(error), { isUnsent: answer.questionId === null });
     }
   }
 
   /** Creates the dialog where the server doesn't have it, and names one that has no name yet. */
-  async function findOnServer(answer: Answer, question: Question) {
+  async function findOnServer(answer: Answer, options: Options) {
     const dialog = await findDialog(answer);
-    const { text, strategy = "auto", useGraphRag = true, graphMode = "hybrid" } = question;
     const isUnnamed = isDefaultDialogTitle(dialog.title);
-    const title = isUnnamed ? [...text].slice(0, TITLE_LENGTH).join("") : dialog.title;
+    const title = isUnnamed ? [...answer.question].slice(0, TITLE_LENGTH).join("") : dialog.title;
     if (dialog.uuid) {
       answer.dialogUuid = dialog.uuid;
       answer.dialogServerId = dialog.server_id ?? 0;
@@ -95,6 +94,7 @@ export function questionSending(
       }
       return;
     }
+    const { strategy = "auto", useGraphRag = true, graphMode = "hybrid" } = options;
     const isAuto = strategy === "auto";
     const created = await attempt("создать диалог", () =>
       client.createDialog({
@@ -116,8 +116,9 @@ export function questionSending(
   }
 
   /** An answer comes also when the server could not store the question; somebody else's dialog takes none. */
-  async function post(answer: Answer, content: string) {
-    const rowId = await storeHere(answer, content);
+  async function post(answer: Answer) {
+    const { question: content } = answer;
+    const rowId = await storeHere(answer);
     try {
       const stored = await client.addDialogMessage(answer.dialogServerId, { role: "user", content });
       answer.questionId = stored.id;
@@ -132,7 +133,7 @@ export function questionSending(
   }
 
   /** Answers the local id; null when it could not be stored, and the next pull brings the question. */
-  async function storeHere({ dialogId, dialogUuid }: Answer, content: string) {
+  async function storeHere({ dialogId, dialogUuid, question: content }: Answer) {
     try {
       const last = (await messages.getByDialog(dialogId)).at(-1);
       // It could not be sent before, and the user tries again.
@@ -144,16 +145,16 @@ export function questionSending(
     }
   }
 
-  async function createJob(answer: Answer, question: Question) {
-    const { text: query, strategy = "auto", useGraphRag = true, graphMode = "hybrid" } = question;
-    const { multiStage, tagIds = [], tagMatchMode = "any" } = question;
-    const { splitSubtasks = false, maxChapters, analyzeDocIds = [], retrievalGranularity = "off" } = question;
+  async function createJob(answer: Answer, options: Options) {
+    const { strategy = "auto", useGraphRag = true, graphMode = "hybrid" } = options;
+    const { multiStage, tagIds = [], tagMatchMode = "any" } = options;
+    const { splitSubtasks = false, maxChapters, analyzeDocIds = [], retrievalGranularity = "off" } = options;
     const isManual = strategy !== "auto";
     const searches = isManual && useGraphRag;
     answer.isAnalysis = searches && analyzeDocIds.length > 0;
     answer.heldText = answer.isAnalysis ? "" : null;
     const job = client.createQueuedQuery({
-      query,
+      query: answer.question,
       mode: isManual ? (useGraphRag ? graphMode : "direct") : "auto",
       dialogId: answer.dialogServerId,
       ...(isManual && { multiStage, tagIds, tagMatchMode }),
