@@ -64,6 +64,7 @@ test("pages of several files are put in order, kept as a draft, and sent as one 
 
   await button("Страница 2").click();
   await page.getByText("Стр. 2 из 2").waitFor();
+  expect(await findAccessFaults(page)).toEqual([]);
   await page.keyboard.press("ArrowRight");
   await page.getByAltText("Страница 1").waitFor();
   await page.keyboard.press("Escape");
