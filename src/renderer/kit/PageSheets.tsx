@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useState } from "react";
+import { type MouseEvent, memo, type ReactNode, useState } from "react";
 import { flushSync } from "react-dom";
 import { AT_WORK } from "./controls/atWork.ts";
 import { Badge } from "./controls/Badge.tsx";
@@ -6,8 +6,7 @@ import { IconButton } from "./controls/IconButton.tsx";
 import { Icon, type IconName } from "./Icon.tsx";
 import "./PageSheets.css";
 
-type Sheet = {
-  key: string;
+type SheetLook = {
   /** The address of the picture; while there is none, the icon stands for it. */
   picture: string | null;
   icon?: IconName;
@@ -16,6 +15,8 @@ type Sheet = {
   /** 0, 90, 180 or 270 degrees to the right. */
   rotation: number;
 };
+
+type Sheet = SheetLook & { key: string };
 
 type Actions = {
   /** Takes the sheet out at one place and puts it in at the other. */
@@ -39,9 +40,9 @@ export function PageSheets({ sheets, disabled = false, children, ...actions }: P
 
   return (
     <ol className="page-sheets">
-      {sheets.map((sheet, index) => (
+      {sheets.map(({ key, ...look }, index) => (
         <li
-          key={sheet.key}
+          key={key}
           className={`page-sheet${index === lifted ? " lifted" : ""}${index === target ? landing(lifted, index) : ""}`}
           draggable={!disabled}
           onDragStart={(event) => {
@@ -65,7 +66,7 @@ export function PageSheets({ sheets, disabled = false, children, ...actions }: P
           }}
         >
           <SheetContent
-            sheet={sheet}
+            {...look}
             index={index}
             isLast={index === sheets.length - 1}
             disabled={disabled}
@@ -84,10 +85,12 @@ function landing(from: number | null, to: number) {
   return from < to ? " lands-after" : " lands-before";
 }
 
-type ContentProps = Actions & { sheet: Sheet; index: number; isLast: boolean; disabled: boolean };
+type ContentProps = Actions & SheetLook & { index: number; isLast: boolean; disabled: boolean };
 
-function SheetContent({ sheet, index, isLast, disabled, onMove, onTurn, onRemove, onOpen }: ContentProps) {
-  const { picture, icon = "file", name, rotation } = sheet;
+// Of hundreds of pages, the picture of one arrives at a time.
+const SheetContent = memo((props: ContentProps) => {
+  const { picture, icon = "file", name, rotation, index, isLast, disabled } = props;
+  const { onMove, onTurn, onRemove, onOpen } = props;
   const page = `Страница ${index + 1}`;
 
   function move(event: MouseEvent<HTMLButtonElement>, to: number) {
@@ -147,7 +150,7 @@ function SheetContent({ sheet, index, isLast, disabled, onMove, onTurn, onRemove
       </fieldset>
     </>
   );
-}
+});
 
 type AddProps = { busy?: boolean; disabled?: boolean; onClick: () => void; children: ReactNode };
 

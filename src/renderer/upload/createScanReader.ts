@@ -47,7 +47,8 @@ export function createScanReader(store: Store<UploadState>, pictures: PagePictur
   };
 }
 
-function isUnreadScan({ kind, pageNumber, textHead }: DeskPage) {
+/** Whether recognising this page could say what its file is about. */
+export function isUnreadScan({ kind, pageNumber, textHead }: DeskPage) {
   return kind === "pdf" && pageNumber <= FIRST_PAGES && !textHead?.length;
 }
 

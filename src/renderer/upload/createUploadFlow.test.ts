@@ -65,6 +65,23 @@ test("a second upload waits for the end of the first, which tells how it went", 
   expect(flow.get()).toMatchObject({ step: "none", files: [], notice: "Отправятся при появлении сети: 1." });
 });
 
+test.each([
+  { scanned: 2, step: "method" },
+  // Nobody reads so far into a file for its title.
+  { scanned: 3, step: "names" },
+])("with a scanned page $scanned, the next question is about $step", async ({ scanned, step }) => {
+  const { flow } = await startFlow(["/a.pdf"], {
+    "docs.previewMerge": () =>
+      [1, 2, 3].map((pageNumber) => ({
+        kind: "pdf",
+        path: "/a.pdf",
+        pageNumber,
+        ...(pageNumber !== scanned && { textHead: ["Договор"] }),
+      })),
+  });
+  expect(flow.get().step).toBe(step);
+});
+
 test("a merge that is closed leaves its last changes in the draft", async () => {
   const { flow, payloadsOf } = await startFlow(["/a.jpg", "/b.jpg"]);
   flow.mergeAll();

@@ -6,7 +6,7 @@ import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
 import { createPagePictures } from "../pages/createPagePictures.ts";
 import { createMergeDraft } from "./createMergeDraft.ts";
 import { createMerging } from "./createMerging.ts";
-import { createScanReader, proposeTitle } from "./createScanReader.ts";
+import { createScanReader, isUnreadScan, proposeTitle } from "./createScanReader.ts";
 import { readChosenFiles } from "./readChosenFiles.ts";
 import { uploadNotice } from "./uploadNotice.ts";
 import { type NamedFile, NOTHING_CHOSEN, type UploadState } from "./uploadState.ts";
@@ -55,10 +55,9 @@ export function createUploadFlow(group: string | null) {
 
     const found = await read(chosen.map(({ path }) => path));
     if (!found) return;
-    const hasScans = found.pages.some(({ kind, textHead }) => kind === "pdf" && !textHead?.length);
     const paths = new Set(found.pages.map(({ path }) => path));
     const title = found.files.find(({ path, textPages }) => textPages && paths.has(path))?.title ?? "";
-    set({ ...found, title, step: hasScans ? "method" : "names" });
+    set({ ...found, title, step: found.pages.some(isUnreadScan) ? "method" : "names" });
   }
 
   function succeed(notice: string) {
