@@ -82,6 +82,7 @@ export function DocumentsScreen({
     list.reload();
   });
   const { step, isSending, notice } = upload.state;
+  const isNaming = step === "method" || step === "names";
 
   const opener = useFileOpener();
   const [opened, setOpened] = useTimedState<string | null>(null, 4000);
@@ -123,7 +124,7 @@ export function DocumentsScreen({
           </div>
         )}
         {error && <ErrorLine>{error}</ErrorLine>}
-        {hint.isOn && list.data && step === "none" && <FirstUploadHint onDismiss={hint.dismiss} />}
+        {hint.isOn && list.data && !isNaming && <FirstUploadHint onDismiss={hint.dismiss} />}
         <UploadQueue />
         <MergeDraftBanner {...upload} />
       </div>

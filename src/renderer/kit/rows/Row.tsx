@@ -2,7 +2,7 @@ import { type ComponentProps, memo, type ReactNode, useLayoutEffect, useRef } fr
 import "../controls/Choice.css";
 import { RowShape } from "./RowShape.tsx";
 
-export type RowContent = {
+type RowContent = {
   className?: string;
   opener: ComponentProps<"button">;
   content: ReactNode;
