@@ -8,7 +8,6 @@ import "./screens.css";
 export const ConferencesScreen = screenToCome("Видеоконференции");
 export const ConferenceTab = screenToCome("Видеоконференция");
 
-export const GraphInfoModal = modalToCome("Граф знаний");
 export const ConferenceJoinModal = modalToCome("Войти по ссылке");
 export const UpdatesHubModal = modalToCome("Обновления приложения");
 

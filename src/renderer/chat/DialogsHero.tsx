@@ -1,13 +1,22 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
+import { BrandEye } from "../kit/BrandEye.tsx";
 import { Composer } from "../kit/Composer.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { useLatest } from "../kit/hooks/useLatest.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { Dictation } from "../voice/Dictation.tsx";
+import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
 import { readDraft, writeDraft } from "./chatDraft.ts";
+import { type ChatOptions, readChatOptions } from "./chatOptions.ts";
+import { insertIntoField } from "./insertAtCaret.ts";
+import "./DialogsHero.css";
 
 type Props = {
   groupKey: string;
-  onOpen: (dialog: { id: number; prefillQuery: string }) => void;
+  /** The dialog sends the question itself. */
+  onOpen: (dialog: { id: number; prefillQuery: string; prefillSettings: ChatOptions }) => void;
   onPin: (dialogId: number) => void;
 };
 
@@ -19,25 +28,55 @@ export function DialogsHero({ groupKey, onOpen, onPin }: Props) {
     setText(next);
     writeDraft(draftKey, next);
   };
+
+  const optionsKey = `${draftKey}-strategy`;
+  const [options, setOptions] = useState(() => readChatOptions(readLocal(optionsKey)));
+  const choose = (next: ChatOptions) => {
+    setOptions(next);
+    writeLocal(optionsKey, JSON.stringify(next));
+  };
+
+  const latestOptions = useLatest(options);
   const { isBusy, error, submit } = useSubmit(async () => {
     const id = await callDomain("chat.createDialog");
     write("");
+    const prefillSettings = latestOptions.current;
+    // How to answer is a habit; what a question is about goes with it.
+    choose({ ...prefillSettings, analyzeDocs: [], selectedTags: [] });
     onPin(id);
-    onOpen({ id, prefillQuery: text.trim() });
+    onOpen({ id, prefillQuery: text.trim(), prefillSettings });
   });
 
+  const field = useRef<HTMLTextAreaElement>(null);
   return (
     <div className="dialogs-hero">
+      <span className="lockup">
+        <BrandEye width={40} />
+        Korvan
+      </span>
       <h1>Задайте вопрос</h1>
       <p className="note">Диалог создастся сам и появится в списке слева — самые свежие всегда сверху.</p>
       <Composer
+        fieldRef={field}
         text={text}
         onText={write}
         placeholder="Спросите о документах, договорах, отчетах (после их загрузки в группу)"
         rows={1}
+        maxHeight={162}
         autoFocus
         disabled={isBusy}
-        onSend={() => text.trim() && submit()}
+        onSend={() => {
+          if (text.trim()) submit();
+        }}
+        tools={<Dictation text={text} onText={write} disabled={isBusy} />}
+        below={
+          <ChatControlsPanel
+            options={options}
+            onChange={choose}
+            messageText={text}
+            onInsertDocuments={(references) => insertIntoField(field.current, references, write)}
+          />
+        }
       />
       {error && <ErrorLine>{error}</ErrorLine>}
     </div>

@@ -8,6 +8,7 @@ import { IconButton } from "../kit/controls/IconButton.tsx";
 import { SplitPane } from "../kit/SplitPane.tsx";
 import { useOpenInNewTab } from "../kit/useOpenInNewTab.tsx";
 import { findOpenEntity, focusAppWindow, onChatEvent, reportOpenEntity } from "../lib/desktopBridge.ts";
+import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import { SectionLinks, type SectionLinksProps } from "../nav/SectionLinks.tsx";
 import { SettingsModal } from "../settings/SettingsModal.tsx";
 import { ChatScreen } from "./ChatScreen.tsx";
@@ -26,14 +27,12 @@ type Props = SectionLinksProps & {
   initialPrefillQuery?: string;
   initialPrefillDraft?: string;
   onOpenDocumentRef: OpenDocumentRef;
+  onOpenGraphSearch: () => void;
   theme: Theme;
   onSetTheme: (theme: Theme) => void;
   textSize: TextSize;
   onSetTextSize: (textSize: TextSize) => void;
 };
-
-/** Opens a document by its server id. */
-export type OpenDocumentRef = (serverId: number, options: { title?: string; activate?: boolean }) => void;
 
 type OpenedDialog = {
   id: number;
@@ -121,6 +120,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
           <SectionLinks {...props} openViewTab={openViewTab} />
           <div className="thin-header-end">
             <AddressBar group={groupShort} section="ai" />
+            <IconButton icon="search" label="Поиск по группе" onClick={props.onOpenGraphSearch} />
             {openViewTab && (
               <IconButton
                 icon="user"

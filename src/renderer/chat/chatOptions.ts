@@ -37,7 +37,7 @@ export const GRAPH_MODE_OPTIONS: readonly { value: GraphMode; label: string }[] 
 ];
 
 /** Reads options that were stored as JSON. What is missing or damaged gets its usual value. */
-export function readChatOptions(json: string | null): ChatOptions {
+export function readChatOptions(json: string | null | undefined): ChatOptions {
   const stored = parseRecord(json);
   const { multiStage, maxChapters } = DEFAULT_CHAT_OPTIONS;
   return {
@@ -53,7 +53,7 @@ export function readChatOptions(json: string | null): ChatOptions {
   };
 }
 
-function parseRecord(json: string | null): Record<string, unknown> {
+function parseRecord(json: string | null | undefined): Record<string, unknown> {
   try {
     const value: unknown = JSON.parse(json ?? "");
     return isRecord(value) ? value : {};

@@ -1,11 +1,13 @@
+import { GraphInfoModal } from "../chat/GraphInfoModal.tsx";
+import { GraphSearchScreen } from "../chat/GraphSearchScreen.tsx";
 import { AlreadyOpenModal } from "../kit/AlreadyOpenModal.tsx";
 import { focusAppWindow } from "../lib/desktopBridge.ts";
 import { NotificationsModal } from "../push/NotificationsModal.tsx";
-import { ConferenceJoinModal, GraphInfoModal } from "../screens.tsx";
+import { ConferenceJoinModal } from "../screens.tsx";
 import type { Controllers } from "./createControllers.ts";
-import type { Workspace } from "./workspace.ts";
+import { type Workspace, windowGroup } from "./workspace.ts";
 
-export type OpenModal = "graphInfo" | "notifications" | null;
+export type OpenModal = "graphInfo" | "graphSearch" | "notifications" | null;
 
 type Props = {
   controllers: Controllers;
@@ -17,11 +19,14 @@ type Props = {
 /** The dialogs that belong to the window and not to one of its tabs. */
 export function RootModals({ controllers, workspace, openModal, onClose }: Props) {
   const { joinLink, openElsewhere } = workspace;
+  const group = windowGroup(workspace);
   const closeElsewhere = () => controllers.workspace.change((old) => ({ ...old, openElsewhere: null }));
 
   return (
     <>
-      {openModal === "graphInfo" && <GraphInfoModal onClose={onClose} />}
+      {/* What they have found belongs to one group. */}
+      {openModal === "graphInfo" && <GraphInfoModal key={group} onClose={onClose} />}
+      {openModal === "graphSearch" && <GraphSearchScreen key={group} onClose={onClose} />}
       <NotificationsModal
         visible={openModal === "notifications"}
         onClose={onClose}

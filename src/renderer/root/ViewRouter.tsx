@@ -30,6 +30,7 @@ export type ScreenContext = Appearance & {
   onSwitch: (() => void) | undefined;
   onProfileSaved: () => void;
   onOpenGraphInfo: () => void;
+  onOpenGraphSearch: () => void;
   onOpenNotifications: () => void;
 };
 
@@ -74,6 +75,7 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
           initialPrefillQuery={view.prefillQuery}
           initialPrefillDraft={view.prefillDraft}
           onOpenDocumentRef={navigation.openDocumentRef}
+          onOpenGraphSearch={context.onOpenGraphSearch}
         />
       );
     case "tags":

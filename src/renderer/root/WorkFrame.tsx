@@ -47,6 +47,7 @@ export function WorkFrame({ controllers, workspace, appearance, unread, hidden }
               .catch(() => {}),
       onProfileSaved: session.signIn,
       onOpenGraphInfo: () => setOpenModal("graphInfo"),
+      onOpenGraphSearch: () => setOpenModal("graphSearch"),
       onOpenNotifications: () => setOpenModal("notifications"),
     }),
     [session, navigation, groups, group, activeGroup, user, banner, pinnedGroup, unread.count, appearance],

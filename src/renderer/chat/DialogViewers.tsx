@@ -1,0 +1,105 @@
+import { useCallback, useState } from "react";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { Candidates } from "../kit/controls/Candidates.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { Field } from "../kit/controls/Field.tsx";
+import { IconButton } from "../kit/controls/IconButton.tsx";
+import { Loading } from "../kit/controls/Loading.tsx";
+import { SearchField } from "../kit/controls/SearchField.tsx";
+import { useSettled } from "../kit/hooks/useSettled.ts";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
+import { LoadState } from "../kit/LoadState.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { type Answer, callDomain } from "../lib/desktopBridge.ts";
+
+type User = Answer<"chat.searchUsers">[number];
+
+/** The server tells the names of viewers only through its search for users. */
+const MANY_USERS = 50;
+
+/** The people who may read a dialog by invitation. */
+export function DialogViewers({ dialogId }: { dialogId: number }) {
+  const [added, setAdded] = useState<User[]>([]);
+  const readViewers = useCallback(() => callDomain("chat.dialogViewers", { dialogId }), [dialogId]);
+  const viewers = useLiveData(readViewers);
+  const known = useLiveData(readUsers).data ?? [];
+
+  const [text, setText] = useState("");
+  const query = useSettled(text.trim());
+  const search = useCallback(
+    async () => (query.length < 2 ? [] : callDomain("chat.searchUsers", { q: query, limit: 10 })),
+    [query],
+  );
+  const { data: found = [] } = useLiveData(search);
+
+  const { isBusy, error, submit } = useSubmit(async (failure: string, work: () => Promise<unknown>) => {
+    try {
+      await work();
+    } catch (error) {
+      throw new Error(`${failure}: ${errorMessage(error)}`, { cause: error });
+    }
+    await viewers.reload();
+  });
+
+  const add = (user: User) =>
+    submit("Не удалось добавить", async () => {
+      await callDomain("chat.addDialogViewer", { dialogId, userId: user.id });
+      setAdded((old) => [...old, user]);
+      setText("");
+    });
+
+  const remove = (userId: number) =>
+    submit("Не удалось убрать", () => callDomain("chat.removeDialogViewer", { dialogId, userId }));
+
+  return (
+    <Field label="Зрители этого чата">
+      <LoadState
+        {...viewers}
+        inline
+        loading={<Loading rows={1} rowHeight={36} />}
+        empty={<p className="note">Пока никого. Найдите участника ниже и добавьте его.</p>}
+      >
+        {(rows) => (
+          <ul className="dialog-viewers">
+            {rows.map(({ id, user_id }) => {
+              const label = viewerLabel(
+                user_id,
+                [...added, ...known].find((user) => user.id === user_id),
+              );
+              return (
+                <li key={id}>
+                  <span className="ellipsis">{label}</span>
+                  <IconButton
+                    icon="x"
+                    size={14}
+                    label={`Убрать ${label}`}
+                    title="Убрать из зрителей"
+                    disabled={isBusy}
+                    onClick={() => remove(user_id)}
+                  />
+                </li>
+              );
+            })}
+          </ul>
+        )}
+      </LoadState>
+      <SearchField placeholder="Найти участника по имени или email" value={text} onChange={setText} />
+      {text.trim().length > 1 && found.length > 0 && (
+        <Candidates
+          people={found}
+          isAdded={({ id }) => viewers.data?.some(({ user_id }) => user_id === id) ?? false}
+          disabled={isBusy}
+          onAdd={add}
+        />
+      )}
+      {error && <ErrorLine>{error}</ErrorLine>}
+    </Field>
+  );
+}
+
+const readUsers = () => callDomain("chat.searchUsers", { limit: MANY_USERS });
+
+function viewerLabel(userId: number, { name, email }: Partial<User> = {}) {
+  if (name) return email ? `${name} (${email})` : name;
+  return email || `Пользователь №${userId}`;
+}

@@ -1,0 +1,80 @@
+import { Block } from "../kit/Block.tsx";
+import { IconButton } from "../kit/controls/IconButton.tsx";
+import { Loading } from "../kit/controls/Loading.tsx";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
+import { LoadState } from "../kit/LoadState.tsx";
+import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { type Answer, callDomain } from "../lib/desktopBridge.ts";
+import { textIn } from "../lib/serverRecord.ts";
+
+const readInfo = () => callDomain("graph.info");
+
+/** How much the server knows of the group's documents, and how it can search them. */
+export function GraphInfoModal({ onClose }: { onClose: () => void }) {
+  const info = useLiveData(readInfo);
+  const refresh = useSubmit(info.reload);
+  const isLoading = refresh.isBusy || (!info.data && !info.error);
+  return (
+    <ModalFrame
+      title="Граф знаний"
+      width={560}
+      grows
+      closeOnEscape={false}
+      closeOnBackdrop={false}
+      onClose={onClose}
+      tools={
+        <IconButton
+          icon="refreshCw"
+          label="Обновить"
+          title="Обновить статистику графа"
+          busy={isLoading}
+          onClick={refresh.submit}
+        />
+      }
+    >
+      {isLoading ? (
+        <Loading rows={4} />
+      ) : (
+        <LoadState {...info} error={info.error && `Ошибка: ${info.error}`}>
+          {({ stats, tools }) => (
+            <>
+              <Block title="Статистика графа">
+                <Stats stats={stats} />
+              </Block>
+              <Block title={`Инструменты (${tools.length})`}>
+                {tools.length === 0 && <p className="note">Инструменты не найдены</p>}
+                <ul>
+                  {tools.map((tool, index) => (
+                    // biome-ignore lint/suspicious/noArrayIndexKey: tools may have no name, and none ever moves
+                    <li key={index} className="graph-tool">
+                      {textIn(tool, "name", "tool") || "—"}
+                      <p className="note">{textIn(tool, "description")}</p>
+                    </li>
+                  ))}
+                </ul>
+              </Block>
+            </>
+          )}
+        </LoadState>
+      )}
+    </ModalFrame>
+  );
+}
+
+function Stats({ stats }: Pick<Answer<"graph.info">, "stats">) {
+  if (!stats) return <p className="note">Нет данных</p>;
+  if (stats.error) {
+    return (
+      <div>
+        <p>Граф недоступен</p>
+        <p className="note">{stats.error}</p>
+      </div>
+    );
+  }
+  return (
+    <p className="tabular">
+      Узлов: {stats.nodes ?? "—"}, Связей: {stats.edges ?? "—"}
+    </p>
+  );
+}
