@@ -1,5 +1,4 @@
 import { useState } from "react";
-import type { MergePageItem } from "../../domain/services/documents/PagePreviews.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
 import { type PageEditPlan, PageEditWizard } from "./PageEditWizard.tsx";
@@ -16,22 +15,18 @@ type Props = {
   onReplaced: () => void;
 };
 
-type Preview = { existingCount: number; pages: MergePageItem[]; docTitle: string };
-
 /** Changes a document page by page. `wizard` has to stand somewhere on the screen. */
 export function usePageEditing({ id, onNote, onReplaced }: Props) {
   const [plan, setPlan] = useState<PageEditPlan | null>(null);
   const [isPreparing, setIsPreparing] = useState(false);
 
-  async function prepare(mode: PageEditPlan["mode"], preview: Promise<Preview>, nothingFound: string) {
+  async function prepare(readPlan: (id: number) => Promise<PageEditPlan | null>) {
+    if (isPreparing) return;
     setIsPreparing(true);
     onNote({ text: "Готовим страницы…" });
     try {
-      const { existingCount, pages, docTitle: title } = await preview;
-      // Only a new page is called by its file.
-      const list = layOut(mode === "edit" ? pages.map((page) => ({ ...page, name: "" })) : pages);
-      if (list.pages.length > 0) setPlan({ mode, existingCount, title, ...list });
-      onNote(list.pages.length > 0 ? null : { text: nothingFound, isError: true });
+      setPlan(await readPlan(id));
+      onNote(null);
     } catch (error) {
       onNote({ text: errorMessage(error), isError: true });
     }
@@ -40,21 +35,8 @@ export function usePageEditing({ id, onNote, onReplaced }: Props) {
 
   return {
     isPreparing,
-
-    /** Lets the user choose files whose pages are to follow those of the document. */
-    async addPages() {
-      const files = await pickFiles();
-      if (files.length === 0) return;
-      await prepare(
-        "append",
-        callDomain("docs.replacePreview", { id, files }),
-        "Не подошло ни одного файла — для добавления страниц нужны PNG, JPG или PDF",
-      );
-    },
-
-    /** Answers when the pages are laid out, or it is known why they can't be. */
-    editPages: () =>
-      prepare("edit", callDomain("docs.editPagesPreview", { id }), "Не удалось получить страницы документа"),
+    addPages: () => prepare(chooseNewPages),
+    editPages: () => prepare(readAllPages),
 
     wizard: plan && (
       <PageEditWizard
@@ -69,4 +51,23 @@ export function usePageEditing({ id, onNote, onReplaced }: Props) {
       />
     ),
   };
+}
+
+/** The pages of files that the user chooses, which are to follow those of the document. */
+async function chooseNewPages(id: number): Promise<PageEditPlan | null> {
+  const files = await pickFiles();
+  if (files.length === 0) return null;
+  const { existingCount, pages, docTitle: title } = await callDomain("docs.replacePreview", { id, files });
+  const list = layOut(pages);
+  if (list.pages.length === 0) {
+    throw new Error("Не подошло ни одного файла — для добавления страниц нужны PNG, JPG или PDF");
+  }
+  return { mode: "append", existingCount, title, ...list };
+}
+
+async function readAllPages(id: number): Promise<PageEditPlan> {
+  const { existingCount, pages, docTitle: title } = await callDomain("docs.editPagesPreview", { id });
+  if (pages.length === 0) throw new Error("Не удалось получить страницы документа");
+  // Only a new page is called by its file.
+  return { mode: "edit", existingCount, title, ...layOut(pages.map((page) => ({ ...page, name: "" }))) };
 }
