@@ -7,6 +7,9 @@ export const DEFAULT_SERVICE_ADDRESS = "https://savrion.example";
 /** The service's own servers. */
 export const ALLOWED_HOSTS = ["korvan.example", "savrion.example"];
 
+/** Where people open the service in a browser: an invitation to one of them can lead into the application. */
+export const WEB_HOSTS = [...ALLOWED_HOSTS, "www.korvan.example"];
+
 /** Part of the key of the encrypted mirror: with another value the rows already written cannot be read. */
 export const APP_SECRET = "korvan-mirror-quiet-harbour-270-amber-lantern";
 

@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import { parseConferenceAppLink } from "./conferenceAppLink.ts";
+import { DEFAULT_SERVICE_ADDRESS, MAKER_ADDRESS } from "../../domain/utils/settings.ts";
+import {
+  buildConferenceAppLink,
+  buildConferenceRedirectUrl,
+  buildConferenceWebInviteUrl,
+  parseConferenceAppLink,
+} from "./conferenceAppLink.ts";
 
 test.each([
   { link: "KORVAN://conference?h=%20ab-c_12%20&k=moderator", invite: { hash: "ab-c_12", kind: "moderator" } },
@@ -10,4 +16,20 @@ test.each([
   { link: "korvan://conferences?h=abcdef&k=guest", invite: null },
 ])("$link", ({ link, invite }) => {
   expect(parseConferenceAppLink(link)).toEqual(invite);
+});
+
+test("an invitation keeps its kind and hash on the way from the web to the application and back", () => {
+  const appLink = buildConferenceAppLink(`${DEFAULT_SERVICE_ADDRESS}/g/sales/conferences/moderator/ab-c_12-`);
+  const invite = parseConferenceAppLink(appLink ?? "");
+  expect(invite && buildConferenceWebInviteUrl(invite)).toBe(`${DEFAULT_SERVICE_ADDRESS}/moderator/ab-c_12`);
+});
+
+test.each([
+  { link: "HTTPS://www.Korvan.example/guest/abcdef", isOurs: true },
+  { link: "http://korvan.example/guest/abcdef", isOurs: false },
+  { link: "https://korvan.example.evil.example/guest/abcdef", isOurs: false },
+  { link: "https://korvan.example/guest/abcde", isOurs: false },
+])("only our own invitations go through the redirecting page: $link", ({ link, isOurs }) => {
+  const expected = isOurs ? `${MAKER_ADDRESS}/korvan-conf?u=${encodeURIComponent(link)}` : null;
+  expect(buildConferenceRedirectUrl(link)).toBe(expected);
 });

@@ -1,6 +1,8 @@
-import { DEFAULT_SERVICE_ADDRESS } from "../../domain/utils/settings.ts";
+import type { LinkKind } from "../../domain/services/client/conferenceLinks.ts";
+import { INVITE_PATH } from "../../domain/utils/parseConferenceLinkHash.ts";
+import { DEFAULT_SERVICE_ADDRESS, MAKER_ADDRESS, WEB_HOSTS } from "../../domain/utils/settings.ts";
 
-export type ConferenceInvite = { hash: string; kind: "guest" | "moderator" };
+export type ConferenceInvite = { hash: string; kind: LinkKind };
 
 /** An invitation to a conference in the application's own scheme; null for every other link. */
 export function parseConferenceAppLink(link: string): ConferenceInvite | null {
@@ -15,4 +17,26 @@ export function parseConferenceAppLink(link: string): ConferenceInvite | null {
 /** The same invitation as a page of the service. */
 export function buildConferenceWebInviteUrl({ kind, hash }: ConferenceInvite) {
   return `${DEFAULT_SERVICE_ADDRESS}/${kind}/${hash}`;
+}
+
+/** The way back, from the page of an invitation; null for every other page. */
+export function buildConferenceAppLink(webLink: string) {
+  const [, kind, hash] = webLink.match(INVITE_PATH) ?? [];
+  return hash ? `korvan://conference?h=${hash}&k=${kind}` : null;
+}
+
+/**
+ * The same as an ordinary web address, which messengers make a link of: its page opens the application. Null for an
+ * invitation that lies on a server of somebody else.
+ */
+export function buildConferenceRedirectUrl(webLink: string, redirectAddress = MAKER_ADDRESS) {
+  const address = webLink.toLowerCase();
+  const isOurs = WEB_HOSTS.some((host) => address.startsWith(`https://${host}/`));
+  if (!isOurs || !INVITE_PATH.test(webLink)) return null;
+  return `${redirectAddress}/korvan-conf?u=${encodeURIComponent(webLink)}`;
+}
+
+/** Whether a search is for the conference of an invitation. */
+export function looksLikeConferenceLink(text: string) {
+  return INVITE_PATH.test(text) || /^\s*korvan:\/\/conference\?/i.test(text);
 }

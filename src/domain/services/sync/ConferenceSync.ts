@@ -1,5 +1,6 @@
 import type { ConferenceRepository, ConferenceRow } from "../../repositories/ConferenceRepository.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { idsInJson } from "../../utils/listInJson.ts";
 import type { ConferenceFields, ServiceConference } from "../client/conferences.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { entitySync, type SyncNeeds } from "./entitySync.ts";
@@ -48,8 +49,8 @@ export function createConferenceSync({ conferences, client, ...needs }: Needs) {
   async function createOnServer(conference: ConferenceRow) {
     const created = await client.createConference({
       ...fieldsOf(conference),
-      moderator_ids: idsIn(conference.moderator_ids),
-      watcher_ids: idsIn(conference.watcher_ids),
+      moderator_ids: idsInJson(conference.moderator_ids),
+      watcher_ids: idsInJson(conference.watcher_ids),
     });
     try {
       // Only now are there links to lead people back to.
@@ -113,14 +114,4 @@ function contentOf({
 }: ConferenceRow | ServiceConference) {
   const startMs = Date.parse(scheduled_at ?? "") || null;
   return [title, description || null, conference_type, access_level, startMs, duration_minutes ?? null];
-}
-
-/** The whole numbers of a JSON list. */
-function idsIn(json: string | null): number[] {
-  try {
-    const ids: unknown = JSON.parse(json ?? "");
-    return Array.isArray(ids) ? ids.filter(Number.isInteger) : [];
-  } catch {
-    return [];
-  }
 }
