@@ -109,7 +109,7 @@ export const conferenceRoutes: Routes = {
     return new Reply(201, detail(group, conference));
   }),
 
-  "GET /api/bbb-servers": member(() => ({ servers: [{ id: 1, name: "Основной" }] })),
+  "GET /api/bbb-servers": member(() => ({ servers: [{ id: 1, name: "Основной", is_active: true }] })),
 
   "GET /api/conferences/guest/:hash": open((call) => linkInfo(byLink(call, "guest_link_hash"))),
   "GET /api/conferences/moderator/:hash": open((call) => linkInfo(byLink(call, "moderator_link_hash"))),
@@ -279,8 +279,17 @@ function byLink({ group, params }: GroupCall, kind: "guest_link_hash" | "moderat
   return conference;
 }
 
-function linkInfo({ id, title, status, scheduled_at, conference_type, guest_password }: Conference) {
-  return { id, title, status, scheduled_at, conference_type, requires_password: Boolean(guest_password) };
+function linkInfo(conference: Conference) {
+  const { id, title, status, scheduled_at, description, conference_type, guest_password } = conference;
+  return {
+    id,
+    title,
+    status,
+    scheduled_at,
+    description,
+    conference_type,
+    requires_password: Boolean(guest_password),
+  };
 }
 
 function join({ group, origin }: GroupCall, conference: Conference, fullName: string) {

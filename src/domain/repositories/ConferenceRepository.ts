@@ -74,7 +74,7 @@ type Members = Partial<
   Record<"moderatorIds" | "watcherIds" | "moderatorsInfo" | "watchersInfo", string | null>
 >;
 
-type Filter = { search?: string; status?: string; sortBy?: keyof typeof ORDERS | "" };
+export type ConferenceFilter = { search?: string; status?: string; sortBy?: keyof typeof ORDERS | "" };
 
 export type ConferenceRepository = ReturnType<typeof createConferenceRepository>;
 
@@ -127,13 +127,13 @@ export function createConferenceRepository(openDb: OpenDb) {
     /** In titles and descriptions; an invite link finds only its conference. */
     search,
 
-    async getFiltered({ search: text, status, sortBy }: Filter = {}) {
+    async getFiltered({ search: text, status, sortBy }: ConferenceFilter = {}) {
       const found = text ? await search(text) : await getAll();
       const wanted = status ? found.filter((conference) => conference.status === status) : found;
       return sortBy ? wanted.sort(ORDERS[sortBy]) : wanted;
     },
 
-    create: (form: ConferenceForm & { title: string }) =>
+    create: (form: ConferenceForm) =>
       rows.insertPending({
         ...Object.fromEntries(WRITABLE.map((field) => [field, form[field] ?? null])),
         conference_type: form.conference_type ?? "persistent",

@@ -72,9 +72,13 @@ export type LinkInfo = {
   title: string;
   status: ServiceConference["status"];
   scheduled_at: string | null;
+  description?: string | null;
   conference_type: ServiceConference["conference_type"];
   requires_password: boolean;
 };
+
+/** Meetings take place on those that are active. */
+export type VideoServer = { id: number; name: string; is_active: boolean };
 
 type LinkGuest = { full_name: string; password?: string | null };
 
@@ -147,7 +151,7 @@ export function conferenceCalls(request: Request) {
     removeConferenceMember: (id: Id, userId: Id, role: MemberRole = "moderators") =>
       request<null>("DELETE", path`/api/conferences/${id}/${role}/${userId}`),
 
-    getBbbServers: () => request<{ servers: { id: number; name: string }[] }>("GET", "/api/bbb-servers"),
+    getBbbServers: () => request<{ servers?: VideoServer[] }>("GET", "/api/bbb-servers"),
 
     getConferenceRecordings: (id: Id) =>
       requestList<ServiceRecording[]>(request, path`/api/conferences/${id}/recordings`),
