@@ -6,6 +6,7 @@ import { bridgeScript } from "./bridge/bridgeScript.ts";
 import { createDesktopShell } from "./desktop/createDesktopShell.ts";
 import { APP_NAME, launched } from "./launch.ts";
 import { installBadgeChannel } from "./native/appBadge.ts";
+import { installBrowserChannel } from "./native/browserChannel.ts";
 import { installClipboardChannel } from "./native/clipboard.ts";
 import { installFilePicker } from "./native/filePicker.ts";
 import { installShortPathDlopen } from "./native/shortPathDlopen.ts";
@@ -62,6 +63,7 @@ const coldDeeplink = extractDeeplink(shell.process.commandLine);
 if (platform === "win32") shell.setUserModelId(WINDOWS_USER_MODEL_ID);
 installRoomChannels(shell);
 installClipboardChannel(shell);
+installBrowserChannel(shell);
 
 lifecycleLog(`startup: v${version} build ${buildInfo.build ?? "?"} (${platform})`);
 if (!takeSingleInstanceLock(shell)) shell.exit(0);

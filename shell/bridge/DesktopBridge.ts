@@ -64,6 +64,7 @@ export function makeDesktopBridge(transport: PageTransport, facts: PageFacts, ch
     setAppBadge: (count: number, overlayDataUrl: string | null) =>
       invoke(channels.setAppBadge, { count, overlayDataUrl }),
     copyToSystemClipboard: (text: string) => invoke(channels.copyToClipboard, text),
+    openInBrowser: (url: string) => invoke(channels.openInBrowser, url),
     popOutTab: (view: TabView, title: string, group: string | null) =>
       invoke(channels.popOutTab, { view, title, group: emptyToNull(group) }),
     popOutTabAt: (view: TabView, title: string, group: string | null, at: ScreenPoint | null) =>

@@ -40,6 +40,7 @@ export const CHANNELS = {
   copyToClipboard: requestChannel<string, Done<{ verified: boolean; attempts: number }>>(
     "app:copy-to-clipboard",
   ),
+  openInBrowser: requestChannel<string, Done>("app:open-in-browser"),
 
   popOutTab: requestChannel<TabRef & Group, Done | Refusal>("tabs:pop-out"),
   popOutTabAt: requestChannel<

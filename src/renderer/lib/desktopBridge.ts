@@ -69,6 +69,7 @@ export const {
   pickFiles,
   setAppBadge,
   copyToSystemClipboard,
+  openInBrowser,
   popOutTab,
   popOutTabAt,
   onTabsReturn,

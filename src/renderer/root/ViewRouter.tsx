@@ -105,6 +105,7 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
           onBack={() => navigate({ name: "documents" })}
           onOpenDocuments={() => navigate({ name: "documents" })}
           onOpenTagDocuments={navigation.openTagDocuments}
+          onOpenConferenceRef={navigation.openConferenceRef}
         />
       );
     case "feed":
