@@ -84,6 +84,16 @@ test("looking at a dialog silences it, and not the one with its number in anothe
   expect(titles()).toEqual(["sales"]);
 });
 
+test("an uploaded document is told of once it has been processed", async () => {
+  await using app = await start();
+  await connectGroups(app.mainPage);
+  const path = join(homeFolder, "Договор.txt");
+  writeFileSync(path, "Поставка крепёжных изделий");
+  const files = [{ path, name: "Договор.txt", title: "Договор поставки" }];
+  await call(app.mainPage, "docs.uploadFiles", { files });
+  await expect.poll(titles, { timeout: 30_000 }).toEqual(["Договор поставки"]);
+});
+
 test("nothing is missed while the line is cut and the application dead, and nothing comes twice", async () => {
   const send = (number: number) =>
     service.push.notify(

@@ -54,8 +54,8 @@ const HISTORY = [
   row(40, { category: "shared_access", message: "Олег Панин открыл вам диалог", read_at: "2026-12-31" }),
 ];
 
-async function openHub(answers: Record<string, FakeAnswer> = {}) {
-  const page = await pages.open("/", {
+async function openHub(answers: Record<string, FakeAnswer> = {}, path = "/") {
+  const page = await pages.open(path, {
     answers: {
       authStatus: { data: { groups: GROUPS, hasCookie: true, cachedUser: USER } },
       "theme.get": { data: { theme: "light" } },
@@ -89,6 +89,15 @@ test("the history tells what is new, and a row opens what it is about in its own
   await list.getByRole("button", { name: /^Документ logistika · 4 ч/ }).click();
   await expect.poll(() => calls(page, "switchGroup")).toEqual(["logistika"]);
   expect(await page.getByRole("dialog").count()).toBe(0);
+});
+
+test("a window that keeps its group opens another one for what is new elsewhere", async () => {
+  const view = encodeURIComponent(JSON.stringify({ name: "hub" }));
+  const page = await openHub({}, `/#korvan-tab=${view}&korvan-group=sales`);
+  await openHistory(page);
+  await page.getByRole("button", { name: /^Документ logistika/ }).click();
+  await expect.poll(() => calls(page, "popOutTab")).toEqual([[{ name: "documents" }, "", "logistika"]]);
+  expect(await calls(page, "switchGroup")).toEqual([]);
 });
 
 test.each([

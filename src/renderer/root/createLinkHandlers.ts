@@ -1,8 +1,8 @@
 import type { DesktopBridge } from "../../../shell/bridge/DesktopBridge.ts";
 import type { DeepLinkRoute } from "../../domain/utils/buildDeeplink.ts";
-import type { TabView } from "../../domain/utils/tabView.ts";
+import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
 import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../conferences/conferenceAppLink.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { callDomain, popOutTab } from "../lib/desktopBridge.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
 import { parseDeepLink } from "../lib/parseDeepLink.ts";
 import { addTab, newTab, readHandedTabs, type TabsState } from "../tabs/model.ts";
@@ -19,6 +19,13 @@ type Event<Member extends "onConferenceRoomClosed" | "onTabsReturn" | "onTabsAdo
 const CONFERENCE_RETRIES = 6;
 const RETRY_MS = 1500;
 
+const SECTIONS = {
+  chat: "dialogs",
+  documents: "documents",
+  conference: "conferences",
+  notifications: "hub",
+} as const satisfies Record<DeepLinkRoute["screen"], ViewName>;
+
 /** What reaches the window from outside: links, notifications, tabs of other windows, the end of a conference. */
 export function createLinkHandlers(workspace: WorkspaceStore, session: Session, navigation: Navigation) {
   const { navigate } = navigation;
@@ -28,7 +35,14 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
       workspace.change((old) => ({ ...old, pendingRoute: route }));
       return;
     }
-    const isInItsGroup = !route.group || (await session.switchTo(route.group).catch(() => false));
+    const { group } = route;
+    const isInItsGroup = !group || (await session.switchTo(group).catch(() => false));
+    const { pinnedGroup, groups } = workspace.get();
+    if (!isInItsGroup && pinnedGroup && groups?.some(({ short_name }) => short_name === group)) {
+      // This window keeps its group, so the other one gets a window of its own.
+      await popOutTab({ name: SECTIONS[route.screen] }, "", group);
+      return;
+    }
     // Ids of a group that cannot be shown would lead to something else here.
     const { screen, dialogId = null, id = null } = isInItsGroup ? route : { screen: route.screen };
     if (screen === "documents") navigate({ name: "documents" }, "hub");
