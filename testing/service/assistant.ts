@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { AnswerSource } from "../../src/domain/utils/chat.ts";
-import type { Group } from "./Group.ts";
+import { type Group, timeOfChange } from "./Group.ts";
 import type { Job } from "./Job.ts";
 
 /** An answer that the assistant has ready, for questions in which each of the patterns is found. */
@@ -48,7 +48,8 @@ export async function answerQuestion(job: Job) {
   job.end();
 
   await job.wait(NAMING_MS);
-  if (job.dialog?.title === "Новый диалог") job.dialog.title = question.replace(/\?$/, "");
+  if (job.dialog?.title !== "Новый диалог") return;
+  Object.assign(job.dialog, { title: question.replace(/\?$/, ""), updated_at: timeOfChange(job.group) });
 }
 
 /** Of the ready answers that fit, the one that asks for most; without any, the documents that share a word. */

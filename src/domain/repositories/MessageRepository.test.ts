@@ -50,6 +50,18 @@ test.each<{ name: string; here: Line[]; there: Line[]; merged: string[] }>([
     merged: [" Да", "q1 Да"],
   },
   {
+    name: "a short answer is known by its question, whatever the clock here says",
+    here: [
+      ["?", "q1", "Срок?", 300],
+      ["!", null, "Семь", 300],
+    ],
+    there: [
+      ["?", "q1", "Срок?", 3],
+      ["!", "a1", "Семь", 2],
+    ],
+    merged: ["q1 Срок?", "a1 Семь"],
+  },
+  {
     name: "the server's copy of an answer replaces the streamed one",
     here: [
       ["?", "q1", "Срок?", 30],

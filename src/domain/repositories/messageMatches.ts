@@ -64,10 +64,12 @@ export function matchMessages(rows: ComparedMessage[], messages: ServerMessage[]
     return row?.server_id && !(row.uuid && message.uuid) ? row : undefined;
   }
 
+  /** The clocks of the two sides need not agree, which does no harm to an answer whose question is known. */
   function findSameText(message: ServerMessage) {
     const ms = Date.parse(timeOf(message) ?? "");
+    const isSameMoment = (row: ComparedMessage) => Math.abs(Date.parse(row.created_at) - ms) < SAME_MOMENT_MS;
     return unnamedLike(message).find(
-      (row) => isSameText(row, message) && Math.abs(Date.parse(row.created_at) - ms) < SAME_MOMENT_MS,
+      (row) => isSameText(row, message) && (isSameMoment(row) || answersSameQuestion(row, message)),
     );
   }
 
@@ -77,6 +79,7 @@ export function matchMessages(rows: ComparedMessage[], messages: ServerMessage[]
 
   /** The server finished the answer in other words, unless it also kept one that begins like this. */
   function findStopped(message: ServerMessage) {
+    if (!message.uuid) return undefined;
     const row = unnamedLike(message).findLast((like) => isStopped(like) && mayBe(like, message));
     const isKept = messages.some(
       (other) =>
@@ -91,9 +94,13 @@ export function matchMessages(rows: ComparedMessage[], messages: ServerMessage[]
 
   /** The answer to a later question can begin like the one that was stopped. */
   function mayBe(row: ComparedMessage, message: ServerMessage) {
-    if (!isStopped(row)) return true;
+    return !isStopped(row) || answersSameQuestion(row, message);
+  }
+
+  function answersSameQuestion(row: ComparedMessage, message: ServerMessage) {
     const question = questions.get(message);
-    return question !== undefined && rowOf.get(question) === questionRows.get(row);
+    const questionRow = question && rowOf.get(question);
+    return message.role === "assistant" && questionRow !== undefined && questionRow === questionRows.get(row);
   }
 }
 
