@@ -104,7 +104,7 @@ test("a sent question can be changed, and stays so after the next pull", async (
   });
 });
 
-test("a dialog is shared by a link of its own group", async () => {
+test("a dialog is shared by a link of its own group, and with single people", async () => {
   const { dispatch, onServer, dialogId, service, dialogs, inSales } = await startPulled();
   await dispatch("chat.updateAccessLevel", { dialogId, accessLevel: "link" });
   const { shareHash } = await dispatch("chat.generateShareLink", { dialogId });
@@ -116,6 +116,13 @@ test("a dialog is shared by a link of its own group", async () => {
   const url = `${service.origin}/g/sales/ai/shared/${shareHash}`;
   expect(await dispatch("chat.buildShareUrl", { hash: shareHash })).toBe(url);
   expect(await dispatch("chat.buildShareUrl", { hash: null })).toBeNull();
+
+  const [found] = await dispatch("chat.searchUsers", { q: "соколов" });
+  const viewer = { dialogId, userId: found?.id ?? 0 };
+  await dispatch("chat.addDialogViewer", viewer);
+  expect(await dispatch("chat.dialogViewers", { dialogId })).toMatchObject([{ user_id: viewer.userId }]);
+  await dispatch("chat.removeDialogViewer", viewer);
+  expect(await dispatch("chat.dialogViewers", { dialogId })).toEqual([]);
 });
 
 test("the user is who the group says, after one sign-in at most", async () => {
