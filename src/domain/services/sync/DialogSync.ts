@@ -33,6 +33,7 @@ export type DialogSync = ReturnType<typeof createDialogSync>;
 
 const PAGE_SIZE = 100;
 const DETAIL_CHUNK = 5;
+const BATCH_SIZE = 5;
 const AUTH_PROBE_INTERVAL_MS = 5 * 60 * 1000;
 const FULL_DETAIL_INTERVAL_MS = 15 * 60 * 1000;
 const MERGE_ATTEMPTS = 5;
@@ -95,6 +96,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
       entity: "dialog",
       logName: "DialogSync",
       pageSize: PAGE_SIZE,
+      batchSize: BATCH_SIZE,
       getPage,
       store,
       rows: dialogs,

@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import {
   REAP_DEFERRED,
   type SyncLogEntry,
@@ -32,6 +33,8 @@ type Pull<Item> = {
   entity: SyncLogEntry["entity"];
   logName: string;
   pageSize?: number;
+  /** How many rows are stored at once. All else has to wait meanwhile, so it is less than a page for long ones. */
+  batchSize?: number;
   getPage: (request: PageRequest) => Promise<ListPage<Item>>;
   /** Brings one row into the database, as a part of a transaction. Null for one that the list should not have. */
   store: (item: Item) => Promise<Outcome | null>;
@@ -43,6 +46,7 @@ type Pull<Item> = {
 /** Brings a whole list of the server into the database and takes away what is no longer on it. */
 export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
   const { syncLog, transaction, entity, logName, pageSize, getPage, store, rows } = pull;
+  const { batchSize = PAGE_SIZE } = pull;
   const { removeMissing = (missing) => removeSynced(missing, { transaction, rows }) } = pull;
 
   return logRun(syncLog, { entity, direction: "pull", logName }, async (report) => {
@@ -68,6 +72,13 @@ export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
   });
 
   async function storePage(items: Item[], takeNote: TakeNote<Item>) {
+    for (let start = 0; start < items.length; start += batchSize) {
+      await storeBatch(items.slice(start, start + batchSize), takeNote);
+      await setImmediate();
+    }
+  }
+
+  async function storeBatch(items: Item[], takeNote: TakeNote<Item>) {
     async function storeTogether(some: Item[]) {
       const stored = new Map<Item, Outcome | null>();
       await transaction(async () => {
@@ -79,7 +90,7 @@ export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
     try {
       await storeTogether(items);
     } catch {
-      // One row has undone the page. On their own those before it stay, and it fails once more.
+      // One row has undone the others. On their own those before it stay, and it fails once more.
       for (const item of items) await storeTogether([item]);
     }
   }
