@@ -108,3 +108,28 @@ test.each([
   await openHistory(page);
   await page.getByText(text).waitFor();
 });
+
+test("a notification is said aloud, unless something is being read already", async () => {
+  const switches = {
+    pushVoiceEnabled: true,
+    pushVoiceSayTitle: true,
+    pushVoiceSayType: true,
+    pushVoiceSayGroup: true,
+    pushVoiceId: "maria",
+  };
+  const page = await openHub({
+    "push.getPrefs": { data: switches },
+    "voice.ttsSpeak": { data: { ok: true, reqId: 1 } },
+  });
+  const tell = (message: string) =>
+    page.evaluate((text) => {
+      const body = JSON.stringify({ message: text, category: "documents", group: "logistika" });
+      window.fakeDesktop.emit("onPushEvent", { kind: "message", id: text, body, subject: "Договор" });
+    }, message);
+  await tell("Документ обработан");
+  const said = "Получено уведомление. Документ. Договор. Документ обработан. Группа logistika";
+  await expect.poll(() => calls(page, "voice.ttsSpeak")).toEqual([{ text: said, voiceId: "maria" }]);
+  await tell("Документ изменён");
+  await expect.poll(() => calls(page, "push.getPrefs")).toHaveLength(2);
+  expect(await calls(page, "voice.ttsSpeak")).toHaveLength(1);
+});
