@@ -15,6 +15,22 @@ export type Crash = EventParams<"Target.targetCrashed">;
 /** Whether a page failed to load because of a company's rules. */
 export const isForbidden = (failure: string) => failure.includes("ERR_BLOCKED_BY_ADMINISTRATOR");
 
+/** The value of an expression; a promise is waited for. */
+export async function evaluate(
+  session: DevToolsSession,
+  expression: string,
+  contextId?: number,
+): Promise<unknown> {
+  const { result, exceptionDetails } = await session.call("Runtime.evaluate", {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    ...(contextId === undefined ? {} : { contextId }),
+  });
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+  return result.value;
+}
+
 /** Leads a page to an address. What it has not answered before, it would never answer any more. */
 export async function navigate({ session }: BrowserTab, url: string) {
   await session.call("Runtime.evaluate", { expression: "0" });

@@ -37,7 +37,7 @@ export type DesktopShell = {
    * A window for somebody else's page. Such pages share a browser of their own, which knows nothing of the
    * application's and forgets everything with its last window.
    */
-  createSiteWindow(options: WindowOptions): SiteWindow;
+  createSiteWindow(options: SiteWindowOptions): SiteWindow;
 
   /** One handler per channel. The page id comes from the transport, never from the message. */
   handle<Handler>(channel: string & AnsweredBy<Handler>, handler: NoInfer<Handler>): void;
@@ -136,6 +136,18 @@ export type WindowOptions = {
   title: string;
 };
 
+export type SiteWindowOptions = WindowOptions & {
+  /** Else the page names the window, as soon as it has a name. */
+  keepsTitle: boolean;
+  /**
+   * While the window is there, pages of exactly this origin may use what the rule allows, without a question to the
+   * user. No other page gets any of it.
+   */
+  permissions?: { origin: string; isAllowed: (name: SitePermission) => boolean };
+};
+
+export type SitePermission = "media" | "geolocation" | "notifications" | "midi" | "clipboard-read";
+
 /** A window, whatever it shows. */
 export type DesktopWindow = {
   readonly id: number;
@@ -171,8 +183,8 @@ export type WindowEvents = {
   unmaximized: undefined;
   focused: undefined;
   "full-screen-changed": { on: boolean };
-  /** Somebody wants to close a window that shows a site: its user, the main process, or a quit. */
-  "close-requested": Preventable;
+  /** Somebody wants to close a window that shows a site. After a refusal nothing is left of a quit. */
+  "close-requested": Preventable & { isQuit: boolean };
   "close-refused": undefined;
   /** Once for every way to close; the page is already gone. */
   closed: undefined;
@@ -219,7 +231,15 @@ export type SiteWindow = DesktopWindow & { readonly page: SitePage };
 
 /** Somebody else's page. It has no way to the main process. */
 export type SitePage = {
+  /** A load that another one replaces is no failure. */
   load(url: string): Promise<void>;
+  /** The value of a script among those of the page. Fails when the page does not answer in time. */
+  run(script: string, options?: { limitMs?: number }): Promise<unknown>;
+  /**
+   * Lays a question over the page, where it is out of its reach, and gives the answer; an empty one when the user
+   * chooses none. Fails when the question cannot be shown, or goes together with the page.
+   */
+  ask(question: SiteQuestion): Promise<string>;
 
   on<Name extends keyof SitePageEvents>(
     name: Name,
@@ -230,6 +250,23 @@ export type SitePage = {
 export type SitePageEvents = {
   /** The page asked for another window; it never gets one of its own making. */
   "window-requested": { url: string };
+  /**
+   * The page is about to go to another address. Where its server sends it on from there shows only when it has
+   * arrived. Addresses for other programs lead nowhere, prevented or not.
+   */
+  "navigation-started": Preventable & { url: string };
+  /** Also comes when only the address has changed, and not the document. */
+  navigated: { url: string; isNewDocument: boolean };
+  /** The elements of a new document are there. */
+  ready: undefined;
+};
+
+/** Texts and how they look: `style` is for an element `main` with `h1`, `p` and the buttons in a `footer`. */
+export type SiteQuestion = {
+  style: string;
+  title: string;
+  subtitle: string;
+  buttons: { label: string; answer: string; primary?: boolean }[];
 };
 
 export type ContextMenuTarget = {

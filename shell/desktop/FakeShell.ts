@@ -16,6 +16,8 @@ import type {
   ShellEvents,
   SitePage,
   SitePageEvents,
+  SiteQuestion,
+  SiteWindowOptions,
   SystemCard,
   WindowEvents,
   WindowOptions,
@@ -146,9 +148,9 @@ export class FakeShell implements DesktopShell {
   }
 
   /** Stays in `siteWindows` when it has closed. */
-  createSiteWindow(options: WindowOptions) {
+  createSiteWindow(options: SiteWindowOptions) {
     this.#lastId += 1;
-    const window = new FakeWindow(this.#lastId, options, new FakeSitePage());
+    const window = new FakeWindow(this.#lastId, options, new FakeSitePage(options));
     this.siteWindows.push(window);
     return window;
   }
@@ -319,7 +321,7 @@ export class FakeWindow<Page = FakeAppPage> implements DesktopWindow {
   }
 
   close() {
-    const isPermitted = this.#events.permits("close-requested", (prevent) => ({ prevent }));
+    const isPermitted = this.#events.permits("close-requested", (prevent) => ({ prevent, isQuit: false }));
     if (isPermitted && !this.refusesToClose) this.destroy();
   }
 
@@ -394,6 +396,15 @@ export class FakeAppPage implements AppPage {
 export class FakeSitePage implements SitePage {
   readonly #events = new Events<SitePageEvents>();
   readonly loads: string[] = [];
+  readonly permissions: SiteWindowOptions["permissions"];
+  /** Plays the page to every script; it hangs when this throws. */
+  evaluate: (script: string) => unknown = () => null;
+  /** The question that waits; the test plays the user. */
+  question: (SiteQuestion & PromiseWithResolvers<string>) | null = null;
+
+  constructor({ permissions }: SiteWindowOptions) {
+    this.permissions = permissions;
+  }
 
   on<Name extends keyof SitePageEvents>(name: Name, listener: (event: SitePageEvents[Name]) => void) {
     return this.#events.on(name, listener);
@@ -403,7 +414,22 @@ export class FakeSitePage implements SitePage {
     this.#events.emit(name, event);
   }
 
+  /** The page starts to go to another address; answers whether it may. */
+  navigate(url: string) {
+    return this.#events.permits("navigation-started", (prevent) => ({ url, prevent }));
+  }
+
   async load(url: string) {
     this.loads.push(url);
+  }
+
+  async run(script: string) {
+    return this.evaluate(script);
+  }
+
+  async ask(question: SiteQuestion) {
+    this.evaluate("");
+    this.question = { ...question, ...Promise.withResolvers<string>() };
+    return this.question.promise;
   }
 }

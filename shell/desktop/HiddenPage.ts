@@ -1,5 +1,5 @@
 import type { BrowserProcess } from "./BrowserProcess.ts";
-import type { BrowserTab } from "./BrowserTab.ts";
+import { type BrowserTab, evaluate } from "./BrowserTab.ts";
 import { PAGE_ORIGIN } from "./pageFiles.ts";
 
 /** An empty page that nobody sees, for what only pages reach. It opens with the first use, and anew when it has gone. */
@@ -21,13 +21,7 @@ export class HiddenPage {
   async run(expression: string): Promise<unknown> {
     this.#tab ??= this.#open();
     const { session } = await this.#tab;
-    const { result, exceptionDetails } = await session.call("Runtime.evaluate", {
-      expression,
-      awaitPromise: true,
-      returnByValue: true,
-    });
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
-    return result.value;
+    return evaluate(session, expression);
   }
 
   /** The next use opens another. */

@@ -46,7 +46,7 @@ export class OpenWindows {
     if (!this.#events.permits("quit-started", (prevent) => ({ prevent }))) return;
     this.#quitPhase = "closing windows";
     // The main process answers for the sites at once. When one of them stays, no other window has closed yet.
-    if (!this.#siteWindows.every((window) => window.permitsClose())) {
+    if (!this.#siteWindows.every((window) => window.permitsClose({ isQuit: true }))) {
       this.#callQuitOff();
       return;
     }

@@ -1,8 +1,12 @@
-import { type BrowserTab, navigate } from "./BrowserTab.ts";
-import type { SitePage, SitePageEvents } from "./DesktopShell.ts";
+import { type BrowserTab, evaluate, navigate } from "./BrowserTab.ts";
+import type { SitePage, SitePageEvents, SiteQuestion } from "./DesktopShell.ts";
+import type { EventParams } from "./DevToolsPipe.ts";
 import { Events } from "./Events.ts";
-import { unloadScript } from "./pageScripts.ts";
+import { PAGE_BINDING, questionScript, SHELL_WORLD, siteScript } from "./pageScripts.ts";
 import type { ShellWindow } from "./ShellWindow.ts";
+
+/** A page that takes longer for a simple script hangs. */
+const ANSWER_LIMIT_MS = 1000;
 
 /** Somebody else's page in a window. It gets no bridge, and the main process alone decides when its window closes. */
 export class ShellSitePage implements SitePage {
@@ -22,10 +26,28 @@ export class ShellSitePage implements SitePage {
   }
 
   async load(url: string) {
-    await navigate(await this.#opened, url);
+    await navigate(await this.#opened, url).catch((error: Error) => {
+      if (error.message !== "net::ERR_ABORTED") throw error;
+    });
   }
 
-  #watch({ session, targetId }: BrowserTab, window: ShellWindow<ShellSitePage>) {
+  async run(script: string, { limitMs = ANSWER_LIMIT_MS } = {}) {
+    const { session } = await this.#opened;
+    return within(limitMs, evaluate(session, script));
+  }
+
+  async ask(question: SiteQuestion) {
+    const { session, targetId } = await this.#opened;
+    const world = { frameId: targetId, worldName: SHELL_WORLD };
+    const { executionContextId } = await within(
+      ANSWER_LIMIT_MS,
+      session.call("Page.createIsolatedWorld", world),
+    );
+    return String(await evaluate(session, questionScript(question), executionContextId));
+  }
+
+  #watch(tab: BrowserTab, window: ShellWindow<ShellSitePage>) {
+    const { session, targetId } = tab;
     // The browser asks the same question before the window closes and before it leads the page elsewhere by itself,
     // as on the way back in the page's history. Only the latter is announced.
     let isStartedByPage = false;
@@ -52,6 +74,41 @@ export class ShellSitePage implements SitePage {
       session.post("Runtime.evaluate", { expression: "0", userGesture: true });
     });
     session.on("Page.windowOpen", ({ url }) => this.#events.emit("window-requested", { url }));
-    session.post("Page.addScriptToEvaluateOnNewDocument", unloadScript);
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id === targetId) this.#events.emit("navigated", { url: frame.url, isNewDocument: true });
+    });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
+      if (frameId === targetId) this.#events.emit("navigated", { url, isNewDocument: false });
+    });
+    session.on("Page.domContentEventFired", () => this.#events.emit("ready", undefined));
+    session.on("Runtime.bindingCalled", ({ name, payload }) => {
+      if (name === PAGE_BINDING) this.#permitsGoingTo(payload);
+    });
+    session.on("Fetch.requestPaused", (request) => this.#answerRequest(tab, request));
+    session.post("Runtime.addBinding", { name: PAGE_BINDING, executionContextName: SHELL_WORLD });
+    session.post("Fetch.enable", { patterns: [{ urlPattern: "*", resourceType: "Document" }] });
+    session.post("Page.addScriptToEvaluateOnNewDocument", siteScript);
+  }
+
+  #answerRequest({ session, targetId }: BrowserTab, paused: EventParams<"Fetch.requestPaused">) {
+    const { requestId, request, frameId, redirectedRequestId } = paused;
+    if (frameId !== targetId || redirectedRequestId || this.#permitsGoingTo(request.url))
+      session.post("Fetch.continueRequest", { requestId });
+    else session.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+  }
+
+  #permitsGoingTo(url: string) {
+    return this.#events.permits("navigation-started", (prevent) => ({ url, prevent }));
+  }
+}
+
+/** Fails when the answer takes longer; what was asked goes on. */
+async function within<Answer>(limitMs: number, answer: Promise<Answer>) {
+  const { promise: limit, reject } = Promise.withResolvers<never>();
+  const timer = setTimeout(reject, limitMs, new Error("The page does not answer"));
+  try {
+    return await Promise.race([answer, limit]);
+  } finally {
+    clearTimeout(timer);
   }
 }

@@ -143,8 +143,8 @@ export class ShellWindow<Page> implements DesktopWindow {
   }
 
   /** Whether the main process lets the window close. */
-  permitsClose() {
-    return this.#events.permits("close-requested", (prevent) => ({ prevent }));
+  permitsClose({ isQuit = false } = {}) {
+    return this.#events.permits("close-requested", (prevent) => ({ prevent, isQuit }));
   }
 
   /** The window has been asked to close and does not. */

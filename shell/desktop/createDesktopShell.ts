@@ -20,7 +20,7 @@ import { PAGE_ORIGIN, PageFiles } from "./pageFiles.ts";
 import { ShellAppPage } from "./ShellAppPage.ts";
 import { ShellSitePage } from "./ShellSitePage.ts";
 import { ShellWindow } from "./ShellWindow.ts";
-import { createSiteBrowser } from "./siteBrowser.ts";
+import { createSiteBrowser, createSitePermissions } from "./siteBrowser.ts";
 import { keptPageColor, keptProgram, startAppBrowser } from "./startAppBrowser.ts";
 import { createStringEncryption } from "./stringEncryption.ts";
 import { createLoginItem, writeShortcut } from "./windowsSystem.ts";
@@ -34,6 +34,8 @@ export type ShellOptions = Pick<
   /** Holds the built page `index.html`, the application's `icon.svg` and all other files of the pages. */
   pagesFolder: string;
   contentSecurityPolicy: string;
+  /** Of a window for somebody else's page until that is drawn. */
+  siteColor?: string;
   /** A function expression for the page: given its `PageTransport`, it answers the object `desktop`. */
   bridgeScript: () => string;
 };
@@ -55,6 +57,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   const channels = new Channels();
   const versions: Record<string, string> = { node: process.versions.node };
   const displays = new Displays();
+  const permitOnSite = createSitePermissions();
   const appBrowser = new BrowserOnDemand(openAppBrowser);
   const clipboard = createClipboard(() => appBrowser.running());
   const cards =
@@ -99,7 +102,8 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     const { program } = await appBrowser.start();
     const isHeadless = !hasDisplay();
     if (isHeadless) console.log("No display found: the application runs without visible windows");
-    siteBrowser = createSiteBrowser(join(userDataFolder, "site-browser"), { program, isHeadless });
+    const siteOptions = { program, isHeadless, pageColor: options.siteColor };
+    siteBrowser = createSiteBrowser(join(userDataFolder, "site-browser"), siteOptions);
   }
 
   async function openAppBrowser() {
@@ -172,17 +176,19 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       return window;
     },
     windows: () => windows.appWindows,
-    createSiteWindow(windowOptions) {
+    createSiteWindow({ permissions, ...windowOptions }) {
       if (!siteBrowser) throw new Error("The desktop is not ready yet");
       lastWindowId += 1;
-      const opening = siteBrowser.openWindow(windowOptions);
+      const opening = siteBrowser.openWindow(windowOptions).then((tab) => {
+        if (permissions) permitOnSite(tab, permissions);
+        return tab;
+      });
       const window = new ShellWindow<ShellSitePage>({
         ...windowOptions,
         id: lastWindowId,
         displays,
         opening,
         makePage: (owner) => new ShellSitePage(owner, opening),
-        keepsTitle: true,
       });
       windows.addSiteWindow(window);
       return window;

@@ -1,11 +1,13 @@
+import type { SiteQuestion } from "./DesktopShell.ts";
 import { afterPage } from "./page/afterPage.ts";
-import { askBeforeUnload } from "./page/askBeforeUnload.ts";
+import { askOverPage } from "./page/askOverPage.ts";
 import { installBridge } from "./page/installBridge.ts";
 import { makeCover } from "./page/makeCover.ts";
 import { makeMenus } from "./page/makeMenus.ts";
 import { makeWire } from "./page/makeWire.ts";
 import { openSurface } from "./page/openSurface.ts";
 import { watchPage } from "./page/watchPage.ts";
+import { watchSite } from "./page/watchSite.ts";
 import { watchWindow } from "./page/watchWindow.ts";
 
 /** Only scripts of this world see the bindings to the main process. */
@@ -29,11 +31,14 @@ export const windowScript = (fixedTitle: string | null) => ({
   runImmediately: true,
 });
 
-/** For pages whose windows close only when the main process agrees. */
-export const unloadScript = {
-  source: `if (window === top) (${askBeforeUnload})();`,
+/** For somebody else's pages, whose windows close only when the main process agrees. */
+export const siteScript = {
+  source: `if (window === top) (${watchSite})(${PAGE_BINDING});`,
   worldName: SHELL_WORLD,
 };
+
+export const questionScript = (question: SiteQuestion) =>
+  `(${askOverPage})(${JSON.stringify(question)}, ${asText({ openSurface })})`;
 
 /**
  * What runs before the scripts of the application's own pages, on pages of `origin` only: first the part that page

@@ -4,9 +4,22 @@ import { rm, rmdir } from "node:fs/promises";
 import { join } from "node:path";
 import { BrowserOnDemand } from "./BrowserOnDemand.ts";
 import { type BrowserOptions, BrowserProcess } from "./BrowserProcess.ts";
+import type { BrowserTab } from "./BrowserTab.ts";
+import type { SitePermission, SiteWindowOptions } from "./DesktopShell.ts";
 import { makeProfileFolder } from "./profileFolder.ts";
 
-type Options = Pick<BrowserOptions, "program" | "isHeadless">;
+type Options = Pick<BrowserOptions, "program" | "isHeadless" | "pageColor">;
+
+type Permissions = NonNullable<SiteWindowOptions["permissions"]>;
+
+/** How the browser calls what pages may ask for. */
+const PERMISSIONS: Record<SitePermission, string[]> = {
+  media: ["camera", "microphone"],
+  geolocation: ["geolocation"],
+  notifications: ["notifications"],
+  midi: ["midi"],
+  "clipboard-read": ["clipboard-read"],
+};
 
 /**
  * The browser for pages that are not ours. Each time it runs it gets a profile of its own in `folder`, which is thrown
@@ -26,6 +39,9 @@ export function createSiteBrowser(folder: string, options: Options) {
     await leftOvers;
     const profileFolder = makeProfileFolder(join(folder, randomUUID()));
     const browser = await BrowserProcess.start({ ...options, profileFolder, showsSites: true });
+    for (const name of Object.values(PERMISSIONS).flat()) {
+      browser.pipe.browser.post("Browser.setPermission", { permission: { name }, setting: "denied" });
+    }
     browser.ended.then(async () => {
       await remove(profileFolder);
       // Another profile may be in use by now.
@@ -33,6 +49,26 @@ export function createSiteBrowser(folder: string, options: Options) {
     });
     return browser;
   });
+}
+
+/** Gives the pages of an origin what they need until the last window that wanted it for them has closed. */
+export function createSitePermissions() {
+  const origins: string[] = [];
+
+  return ({ browser, closed }: BrowserTab, { origin, isAllowed }: Permissions) => {
+    const names = (Object.keys(PERMISSIONS) as SitePermission[]).filter(isAllowed);
+    const setAll = (setting: "granted" | "denied") => {
+      for (const name of names.flatMap((allowed) => PERMISSIONS[allowed])) {
+        browser.post("Browser.setPermission", { permission: { name }, setting, origin });
+      }
+    };
+    origins.push(origin);
+    setAll("granted");
+    closed.then(() => {
+      origins.splice(origins.indexOf(origin), 1);
+      if (!origins.includes(origin)) setAll("denied");
+    });
+  };
 }
 
 async function remove(folder: string) {

@@ -1,5 +1,5 @@
 import type { TabRef } from "../../src/domain/utils/tabView.ts";
-import type { AppWindow } from "../desktop/DesktopShell.ts";
+import type { AppWindow, DesktopWindow } from "../desktop/DesktopShell.ts";
 
 /** The dialog that a window shows. */
 export type WindowOpenEntity = { kind: "dialog"; id: string; title: string };
@@ -41,7 +41,7 @@ export class WindowRegistry {
   }
 }
 
-export function raise(window: AppWindow) {
+export function raise(window: DesktopWindow) {
   // Some desktops do not bring up a window that is only focused, so it is shown first.
   window.show();
   if (window.isMinimized()) window.restore();

@@ -109,7 +109,14 @@ function open(fragment = "") {
 
 /** The test's own server plays the site. */
 function openSite() {
-  const window = shell.createSiteWindow({ x: 100, y: 120, width: 800, height: 500, title: "Чужое" });
+  const window = shell.createSiteWindow({
+    x: 100,
+    y: 120,
+    width: 800,
+    height: 500,
+    title: "Чужое",
+    keepsTitle: true,
+  });
   window.page.on("window-requested", ({ url }) => note(`window requested ${url}`));
   window.page.load(String(process.env.TEST_SITE));
   return window;

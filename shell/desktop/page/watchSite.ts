@@ -1,0 +1,29 @@
+/**
+ * Makes the browser ask whenever the window is to close, and lets a page go elsewhere without a question, whatever the
+ * page itself wants: a question for a page that is being replaced could never be answered. Addresses that a browser
+ * hands to other programs are only reported. Runs in the page as text.
+ */
+export function watchSite(reportAddress: (url: string) => void) {
+  let goesElsewhere = false;
+  navigation.addEventListener("navigate", (event) => {
+    const { url, sameDocument } = event.destination;
+    if (!/^(https?|blob|data|about):/i.test(url)) {
+      event.preventDefault();
+      reportAddress(url);
+      return;
+    }
+    goesElsewhere = !sameDocument;
+    // The unloading that this navigation leads to begins at once or never.
+    setTimeout(() => {
+      goesElsewhere = false;
+    });
+  });
+  addEventListener(
+    "beforeunload",
+    (event) => {
+      if (goesElsewhere) event.stopImmediatePropagation();
+      else event.preventDefault();
+    },
+    { capture: true },
+  );
+}
