@@ -11,7 +11,7 @@ const account = { email: "anna@example.org", password: "korvan-demo" };
 
 /** Starts the stand-in service on this machine and the application with a sample group connected. */
 export async function startDemo(args: string[]) {
-  const { origin, caFile, stop } = await startServiceProcess();
+  const { origin, caFile, browserSwitch, stop } = await startServiceProcess();
   process.once("exit", stop);
   rmSync(home, { recursive: true, force: true });
   prepareProfile(home, origin);
@@ -27,6 +27,7 @@ The group «Вербокрай» is connected. A second one waits to be connecte
     env: {
       ...process.env,
       NODE_EXTRA_CA_CERTS: caFile,
+      KORVAN_BROWSER_SWITCHES: browserSwitch,
       KORVAN_PUSH_SERVER: origin,
       APPDATA: home,
       XDG_CONFIG_HOME: home,

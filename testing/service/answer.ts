@@ -10,6 +10,7 @@ import { pushRoutes } from "./push.ts";
 import { Refusal, Reply, type RootCall, type Route, type Routes } from "./Route.ts";
 import { readForm } from "./readForm.ts";
 import { registrationRoutes, rootRoutes } from "./registration.ts";
+import { roomRoutes } from "./rooms.ts";
 import { tagRoutes } from "./tags.ts";
 import { userRoutes } from "./users.ts";
 import { voicePackageRoutes } from "./voicePackages.ts";
@@ -25,6 +26,7 @@ const GROUP_ROUTES: Routes = {
   ...documentFileRoutes,
   ...documentRoutes,
   ...conferenceRoutes,
+  ...roomRoutes,
   ...dialogRoutes,
   ...graphRoutes,
 };

@@ -1,4 +1,4 @@
-import { generateKeyPairSync, type KeyObject, randomBytes, sign } from "node:crypto";
+import { generateKeyPairSync, hash, type KeyObject, randomBytes, sign } from "node:crypto";
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
@@ -33,7 +33,15 @@ export function createCertificates() {
       extension("551d25", sequence(oid("2b06010505070301"))), // extended key usage: server
     ],
   });
-  return { caPem, certPem, keyPem: server.privateKey.export({ type: "pkcs8", format: "pem" }) };
+  // Browsers know no authorities but those of the system. This makes one trust the certificate by its key.
+  const keyHash = hash("sha256", server.publicKey.export({ type: "spki", format: "der" }), "base64");
+  const browserSwitch = `--ignore-certificate-errors-spki-list=${keyHash}`;
+  return {
+    browserSwitch,
+    caPem,
+    certPem,
+    keyPem: server.privateKey.export({ type: "pkcs8", format: "pem" }),
+  };
 }
 
 type CertificateParts = {

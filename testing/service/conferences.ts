@@ -14,6 +14,7 @@ import {
   type Routes,
   text,
 } from "./Route.ts";
+import { roomUrl } from "./rooms.ts";
 import { tagLinkRoutes } from "./tags.ts";
 
 export type Conference = Omit<ServiceConference, "created_at" | "moderators" | "watchers" | "recordings"> & {
@@ -294,8 +295,7 @@ function linkInfo(conference: Conference) {
 
 function join({ group, origin }: GroupCall, conference: Conference, fullName: string) {
   if (conference.status === "ended") throw new Refusal(410, "Conference has already ended");
-  const query = new URLSearchParams({ fullName });
-  return { url: `${origin}/g/${group.short_name}/room/${conference.id}?${query}` };
+  return { url: roomUrl(origin, group, conference, fullName) };
 }
 
 function listed(conferences: Conference[], query: URLSearchParams) {

@@ -9,7 +9,8 @@ const office = officeGroup();
 service.groups.set(office.short_name, office);
 const sales = service.groups.get("sales");
 if (sales) addManyDocuments(sales, documents);
-console.log(JSON.stringify({ origin: service.origin, caFile: service.caFile }));
+const { origin, caFile, browserSwitch } = service;
+console.log(JSON.stringify({ origin, caFile, browserSwitch }));
 
 for (const signal of ["SIGINT", "SIGTERM"] as const) {
   process.once(signal, async () => {

@@ -26,7 +26,7 @@ type LoggedRequest = {
 
 /** The service on this machine, with two sample groups in memory. */
 export async function startService() {
-  const { caPem, certPem, keyPem } = createCertificates();
+  const { caPem, certPem, keyPem, browserSwitch } = createCertificates();
   const folder = mkdtempSync(join(tmpdir(), "korvan-service-"));
   const caFile = join(folder, "authority.pem");
   writeFileSync(caFile, caPem);
@@ -89,6 +89,8 @@ export async function startService() {
     origin,
     /** The authority that clients have to trust, for `NODE_EXTRA_CA_CERTS`. */
     caFile,
+    /** The same for browsers, for `KORVAN_BROWSER_SWITCHES`. */
+    browserSwitch,
     log,
     switches,
     groups,

@@ -9,6 +9,7 @@ export async function startServiceProcess({ documents = 0 } = {}) {
     stdio: ["ignore", "pipe", "inherit"],
   });
   const [line] = await once(createInterface(program.stdout), "line");
-  const { origin, caFile }: { origin: string; caFile: string } = JSON.parse(line);
-  return { origin, caFile, stop: () => program.kill() };
+  const { origin, caFile, browserSwitch }: Record<"origin" | "caFile" | "browserSwitch", string> =
+    JSON.parse(line);
+  return { origin, caFile, browserSwitch, stop: () => program.kill() };
 }
