@@ -5,6 +5,7 @@ import { installHost, savrionClient } from "../src/main-domain/services.ts";
 import {
   emitVoiceEvent,
   setChatEventSink,
+  setConferenceRoomProbe,
   setFullScreenSwitch,
   setPushTransport,
   setShortcutsTransport,
@@ -16,6 +17,7 @@ import { registerDomainCalls } from "./bridge/domainCalls.ts";
 import type { DesktopShell } from "./desktop/DesktopShell.ts";
 import { createShortcutsBridge } from "./native/shortcuts.ts";
 import { createPushBridge } from "./push/createPushBridge.ts";
+import { installRooms } from "./rooms/installRooms.ts";
 import { createVoiceLog } from "./voice/createVoiceLog.ts";
 import { createSpeechCommands } from "./voice/speechCommands.ts";
 import { VoiceBridge } from "./voice/VoiceBridge.ts";
@@ -43,6 +45,7 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
 
   setChatEventSink(createChatEventSink(shell, windows));
   setVoiceEventSink((event) => windows.mainWindow?.page.send(CHANNELS.voiceEvent, event));
+  setConferenceRoomProbe(installRooms(shell, windows));
   setPushTransport(createPushBridge(shell, windows, dispatch));
   setShortcutsTransport(createShortcutsBridge(shell));
   setFullScreenSwitch((pageId, on) => {

@@ -10,7 +10,7 @@ import { installBrowserChannel } from "./native/browserChannel.ts";
 import { installClipboardChannel } from "./native/clipboard.ts";
 import { installFilePicker } from "./native/filePicker.ts";
 import { installShortPathDlopen } from "./native/shortPathDlopen.ts";
-import { installRoomChannels } from "./rooms/roomChannels.ts";
+import { ROOM_MAT_COLOR } from "./rooms/roomGeometry.ts";
 import { readBuildInfo } from "./startup/buildInfo.ts";
 import { extractDeeplink } from "./startup/commandLine.ts";
 import { openLinkWhenLoaded, registerDeepLinks } from "./startup/deepLinks.ts";
@@ -53,6 +53,7 @@ const shell = createDesktopShell({
   resourcesFolder,
   pagesFolder: join(applicationFolder, "build", "renderer"),
   contentSecurityPolicy: CONTENT_SECURITY_POLICY,
+  siteColor: ROOM_MAT_COLOR,
   bridgeScript: () => bridgeScript({ platform, versions: shell.process.versions, line: buildInfo.line }),
 });
 setDiagLogFolder(join(shell.folder("userData"), "logs"));
@@ -61,7 +62,6 @@ const windows = new WindowRegistry();
 const coldDeeplink = extractDeeplink(shell.process.commandLine);
 
 if (platform === "win32") shell.setUserModelId(WINDOWS_USER_MODEL_ID);
-installRoomChannels(shell);
 installClipboardChannel(shell);
 installBrowserChannel(shell);
 
@@ -88,7 +88,7 @@ async function openApplication() {
 
   setRuntimeFacts(shell, buildInfo);
   buildAppMenu(shell, buildInfo.build);
-  // Conference rooms and updates are connected here as well, once they exist.
+  // Updates are connected here as well, once they exist.
   const dispatch = connectDomain(shell, windows);
   installTabChannels(shell, windows);
   installBadgeChannel(shell);

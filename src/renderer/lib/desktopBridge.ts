@@ -74,6 +74,8 @@ export const {
   popOutTabAt,
   onTabsReturn,
   onOpenConferenceLink,
+  openConferenceRoom,
+  onConferenceRoomClosed,
   focusConferenceRoom,
   livePopoutTabs,
   focusAppWindow,
@@ -95,22 +97,3 @@ export function reportActiveGroup(group: string | null) {
 
 /** The group that the window shows. */
 export const shownGroup = () => windowGroup;
-
-type RoomIds = { localId?: number | string | null; serverId?: number | string | null };
-
-/** A room outlives a change of the window's group, and another group's conference may bear its number. */
-const roomGroups = new Map<string, string | null>();
-const roomKey = ({ localId, serverId }: RoomIds) => JSON.stringify([localId ?? null, serverId ?? null]);
-
-export const openConferenceRoom: DesktopBridge["openConferenceRoom"] = (url, localId, serverId, title) => {
-  roomGroups.set(roomKey({ localId, serverId }), windowGroup);
-  return window.desktop.openConferenceRoom(url, localId, serverId, title);
-};
-
-/** Calls back when a conference room of the window's present group has closed. */
-export const onConferenceRoomClosed: DesktopBridge["onConferenceRoomClosed"] = (callback) =>
-  window.desktop.onConferenceRoomClosed((room) => {
-    // A room from before the page was reloaded is not known any more.
-    const group = roomGroups.get(roomKey(room)) ?? windowGroup;
-    if (group === windowGroup) callback(room);
-  });

@@ -1,0 +1,204 @@
+import type { DesktopShell, DesktopWindow, SiteWindow } from "../desktop/DesktopShell.ts";
+import { raise } from "../windows/WindowRegistry.ts";
+import { openBreakoutRoom } from "./openBreakoutRoom.ts";
+import { computeRoomBounds, computeRoomFullBounds } from "./roomGeometry.ts";
+import {
+  DIALOG_ANSWER_JS,
+  ENDED_AUTO_MS,
+  endedNoticeUrl,
+  LEAVE_DIALOG,
+  ROOM_NOTICE_MS,
+  roomNoticeUrl,
+} from "./roomPages.ts";
+import { hostOf, isRoomExitNavigation, isRoomPopupUrl } from "./roomRules.ts";
+import { ROOM_LEAVE_SIGNAL, roomLeaveHookJs, roomOverProbeJs } from "./roomScripts.ts";
+import { openRoomWindow } from "./roomWindow.ts";
+
+/** The user left, somebody else ended the meeting, or the application closed the room. */
+export type CloseReason = "exit" | "ended" | "closed";
+
+type Options = {
+  shell: DesktopShell;
+  url: string;
+  title: string | null;
+  /** Brings the window forward that the room was opened from. */
+  showOpener: () => void;
+  onClosed: (reason: CloseReason) => void;
+};
+
+/** After a navigation the page is looked at in quick succession, since it may have led to the end of the meeting. */
+const QUICK_PROBES = 6;
+const QUICK_PROBE_MS = 700;
+const PROBE_MS = 5000;
+
+/**
+ * A conference that the user has joined, in a window of its own. The page is that of the conference server and knows
+ * nothing of the application, which only sees where the page goes and what it shows.
+ */
+export class Room {
+  readonly #options: Options;
+  readonly #window: SiteWindow;
+  readonly #roomHost: string | null;
+  readonly #breakoutChildren = new Set<DesktopWindow>();
+  #isGone = false;
+  /** The room is about to close, and nothing is asked any more. */
+  #closedNotified = false;
+  #closeReason: CloseReason = "closed";
+  #leaveAsking = false;
+  /** The application was told to quit, and goes on with it when the user leaves. */
+  #quitWaits = false;
+  #exitBurst = 0;
+  #probing: NodeJS.Timeout | undefined;
+
+  constructor(options: Options) {
+    const { shell, url, title } = options;
+    this.#options = options;
+    this.#roomHost = hostOf(url);
+    const { workArea, scaleFactor } = shell.primaryDisplay();
+    const { width, height, minWidth, minHeight } = computeRoomBounds(workArea, scaleFactor);
+    this.#window = openRoomWindow(shell, {
+      url,
+      ...computeRoomFullBounds(workArea, scaleFactor),
+      width,
+      height,
+      minSize: { width: minWidth, height: minHeight },
+      title: title ? `Видеоконференция — ${title}` : "Видеоконференция",
+      keepsTitle: true,
+    });
+    this.#watch(this.#window);
+    this.#probing = setTimeout(() => this.#watchRoomOver(), PROBE_MS);
+  }
+
+  get window(): DesktopWindow {
+    return this.#window;
+  }
+
+  /** Also false while the window is still on its way out. */
+  get isLive() {
+    return !this.#isGone;
+  }
+
+  /** Closes the room without a question, and says why if there is a reason to tell. */
+  close(notice: { title: string; subtitle: string } | null) {
+    this.#closedNotified = true;
+    if (notice) this.#closeAfter(notice);
+    else this.#destroy();
+  }
+
+  #watch(window: SiteWindow) {
+    const { page } = window;
+    window.on("closed", () => this.#tearDown());
+    window.on("close-requested", ({ prevent, isQuit }) => {
+      if (this.#closedNotified) return;
+      prevent();
+      if (isQuit) {
+        this.#quitWaits = true;
+        raise(window);
+      }
+      this.#askLeaveOnce();
+    });
+    page.on("window-requested", ({ url }) => this.#openWindow(url));
+    page.on("navigation-started", ({ url, prevent }) => {
+      if (url.startsWith(ROOM_LEAVE_SIGNAL)) this.#askLeaveOnce();
+      else if (isRoomExitNavigation(this.#roomHost, url)) {
+        prevent();
+        this.#closeAsExit();
+      }
+    });
+    page.on("navigated", ({ url, isNewDocument }) => {
+      if (isRoomExitNavigation(this.#roomHost, url)) this.#closeAsExit();
+      if (this.#closedNotified) return;
+      // Without it the window's own button and the look at the page remain.
+      if (isNewDocument) page.run(roomLeaveHookJs()).catch(() => {});
+      this.#exitBurst = QUICK_PROBES;
+      this.#watchRoomOver();
+    });
+  }
+
+  async #askLeaveOnce() {
+    if (this.#closedNotified || this.#leaveAsking) return;
+    this.#leaveAsking = true;
+    // Who cannot be asked leaves, as he wanted.
+    const answer = await this.#window.page.ask(LEAVE_DIALOG).catch(() => "leave");
+    this.#leaveAsking = false;
+    if (answer === "leave") this.#closeAsExit();
+    else this.#quitWaits = false;
+  }
+
+  async #watchRoomOver() {
+    if (this.#closedNotified) return;
+    const verdict = await this.#window.page.run(roomOverProbeJs()).catch(() => null);
+    if (verdict === "exit") this.#closeAsExit();
+    if (verdict === "ended") this.#finishEnded();
+    if (this.#closedNotified) return;
+    clearTimeout(this.#probing);
+    this.#probing = setTimeout(() => this.#watchRoomOver(), this.#exitBurst > 0 ? QUICK_PROBE_MS : PROBE_MS);
+    this.#exitBurst = Math.max(0, this.#exitBurst - 1);
+  }
+
+  #closeAsExit() {
+    if (this.#closedNotified) return;
+    this.#closedNotified = true;
+    this.#closeReason = "exit";
+    if (this.#quitWaits) {
+      this.#destroy();
+      return;
+    }
+    // As long as the application has the focus through this window, the desktop lets it pass to another one.
+    this.#options.showOpener();
+    this.#closeAfter({ title: "Вы вышли из видеоконференции", subtitle: "Возвращаем вас в приложение…" });
+  }
+
+  #finishEnded() {
+    if (this.#closedNotified) return;
+    this.#closedNotified = true;
+    this.#closeReason = "ended";
+    setTimeout(() => this.#destroy(), ENDED_AUTO_MS);
+    this.#waitForEndedAnswer().then(
+      () => this.#destroy(),
+      // Then the time ends it.
+      () => {},
+    );
+  }
+
+  /** The page of the meeting goes, and camera and microphone with it. */
+  async #waitForEndedAnswer() {
+    const { page } = this.#window;
+    await page.load(endedNoticeUrl());
+    await page.run(DIALOG_ANSWER_JS, { limitMs: ENDED_AUTO_MS });
+  }
+
+  #closeAfter({ title, subtitle }: { title: string; subtitle: string }) {
+    // A page that hangs keeps the notice away, and its window closes all the same.
+    this.#window.page.load(roomNoticeUrl(title, subtitle)).catch(() => {});
+    setTimeout(() => this.#destroy(), ROOM_NOTICE_MS);
+  }
+
+  #openWindow(url: string) {
+    if (!isRoomPopupUrl(url)) return;
+    const { shell, title } = this.#options;
+    if (hostOf(url) !== this.#roomHost) {
+      shell
+        .openExternal(url)
+        .catch((error: Error) => console.error("[conf-room] openExternal:", error.message));
+      return;
+    }
+    const child = openBreakoutRoom(shell, url, { title: title ?? "Видеоконференция" });
+    this.#breakoutChildren.add(child);
+    child.on("closed", () => this.#breakoutChildren.delete(child));
+  }
+
+  #destroy() {
+    this.#isGone = true;
+    this.#window.destroy();
+  }
+
+  #tearDown() {
+    this.#isGone = true;
+    this.#closedNotified = true;
+    clearTimeout(this.#probing);
+    for (const child of this.#breakoutChildren) child.destroy();
+    this.#options.onClosed(this.#closeReason);
+    if (this.#quitWaits) this.#options.shell.quit();
+  }
+}

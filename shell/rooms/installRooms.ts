@@ -1,0 +1,114 @@
+import { meetingIdOf } from "../../src/domain/utils/meetingIdOf.ts";
+import { CHANNELS, type Id } from "../bridge/channels.ts";
+import type { DesktopShell, DesktopWindow } from "../desktop/DesktopShell.ts";
+import { raise, type WindowRegistry } from "../windows/WindowRegistry.ts";
+import { type CloseReason, Room } from "./Room.ts";
+import { type RoomIds, roomKeysOf } from "./roomRules.ts";
+
+type OpenRoom = { room: Room; group: string | null; keys: string[] };
+type Closed = { localId: Id; serverId: Id; reason: CloseReason };
+
+const CLOSING_SOON = "Окно закроется автоматически";
+const NOTICES = {
+  ended: { title: "Видеоконференция завершена", subtitle: CLOSING_SOON },
+  deleted: { title: "Видеоконференция удалена", subtitle: CLOSING_SOON },
+};
+
+/** Lets the pages of the application open, find and close rooms of conferences. */
+export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
+  const openRooms = new Set<OpenRoom>();
+
+  /** Rooms of the group that bear one of the keys, in the order of the keys. */
+  function findRooms(keys: string[], group: string | null) {
+    const live = [...openRooms].filter(({ room }) => room.isLive);
+    const found = keys.flatMap((key) =>
+      // Conferences of other groups have the same numbers, but no two meetings have one id.
+      live.filter((open) => open.keys.includes(key) && (open.group === group || key.startsWith("m"))),
+    );
+    return [...new Set(found.map(({ room }) => room))];
+  }
+
+  shell.handle(CHANNELS.openConferenceRoom, (wanted, pageId) => {
+    const { url, title } = wanted;
+    if (typeof url !== "string" || !/^https?:/i.test(url) || !URL.canParse(url)) {
+      return { ok: false, error: "bad-url" };
+    }
+    const { localId, serverId } = toIds(wanted);
+    const group = windows.groupOf(pageId);
+    const keys = roomKeysOf({ localId, serverId, meetingId: meetingIdOf(url) });
+    if (findRooms(keys, group).length > 0) return { ok: true, alreadyOpen: true };
+
+    const room = new Room({
+      shell,
+      url,
+      title: typeof title === "string" ? title : null,
+      showOpener: () => {
+        const opener = findOpenerWindow(pageId);
+        if (opener) raise(opener);
+      },
+      onClosed: (reason) => {
+        openRooms.delete(open);
+        notifyOpener(pageId, group, { localId, serverId, reason });
+      },
+    });
+    const open = { room, group, keys };
+    openRooms.add(open);
+    return { ok: true };
+  });
+
+  shell.handle(CHANNELS.focusConferenceRoom, (ids, pageId) => {
+    const [room] = findRooms(roomKeysOf(toIds(ids)), windows.groupOf(pageId));
+    if (!room) return { ok: false, error: "not-open" };
+    focusAppTo(room.window);
+    return { ok: true };
+  });
+
+  shell.handle(CHANNELS.closeConferenceRooms, (wanted, pageId) => {
+    const { localId, serverId } = toIds(wanted);
+    const notice = wanted.notice === "ended" || wanted.notice === "deleted" ? NOTICES[wanted.notice] : null;
+    const group = windows.groupOf(pageId);
+    const rooms = findRooms(roomKeysOf({ localId, serverId }), group);
+    for (const room of rooms) room.close(notice);
+    if (rooms.length > 0) notifyOpener(pageId, group, { localId, serverId, reason: "closed" });
+    return { ok: true, closed: rooms.length };
+  });
+
+  /** The main window takes the place of one that has closed. */
+  function findOpenerWindow(pageId: number) {
+    return shell.windows().find(({ page }) => page.id === pageId) ?? windows.mainWindow;
+  }
+
+  function notifyOpener(pageId: number, group: string | null, closed: Closed) {
+    const window = findOpenerWindow(pageId);
+    if (!window) return;
+    const shown = windows.groupOf(window.page.id);
+    // In another group the same numbers lead to another conference.
+    if (!group || !shown || group === shown) window.page.send(CHANNELS.conferenceRoomClosed, closed);
+    focusAppTo(window);
+  }
+
+  return {
+    /** Rooms of all groups count when none is named. */
+    isRoomOpen: (serverId: string, group: string | null) =>
+      [...openRooms].some(
+        (open) =>
+          open.room.isLive && open.keys.includes(`s${serverId}`) && (group === null || open.group === group),
+      ),
+  };
+}
+
+/** What a page says is checked before it is worked with. */
+function toIds({ localId, serverId, meetingId }: { [Name in keyof RoomIds]?: unknown }) {
+  const toId = (value: unknown) => (typeof value === "number" || typeof value === "string" ? value : null);
+  return { localId: toId(localId), serverId: toId(serverId), meetingId: toId(meetingId) };
+}
+
+/** Some desktops give the focus to another application when a window goes, and ignore the first wish to have it back. */
+function focusAppTo(window: DesktopWindow) {
+  raise(window);
+  for (const delayMs of [150, 450]) {
+    setTimeout(() => {
+      if (!window.isDestroyed() && !window.isFocused()) raise(window);
+    }, delayMs);
+  }
+}

@@ -1,0 +1,38 @@
+import type { DesktopShell } from "../desktop/DesktopShell.ts";
+import { ROOM_MIN_H, ROOM_MIN_W } from "./roomGeometry.ts";
+import { LEAVE_ROOM_DIALOG } from "./roomPages.ts";
+import { roomOverProbeJs } from "./roomScripts.ts";
+import { openRoomWindow } from "./roomWindow.ts";
+
+/** Opens a breakout room of a conference, from which people go back to the conference itself. */
+export function openBreakoutRoom(shell: DesktopShell, url: string, { title }: { title: string }) {
+  const window = openRoomWindow(shell, {
+    url,
+    title,
+    // The conference names its rooms.
+    keepsTitle: false,
+    width: 1180,
+    height: 800,
+    minSize: { width: ROOM_MIN_W, height: ROOM_MIN_H },
+  });
+  const { page } = window;
+  let childLeaveAsking = false;
+
+  window.on("close-requested", ({ prevent, isQuit }) => {
+    // A quit has asked the conference already.
+    if (isQuit) return;
+    prevent();
+    if (!childLeaveAsking) askLeave();
+  });
+
+  async function askLeave() {
+    childLeaveAsking = true;
+    const isOver = await page.run(roomOverProbeJs()).catch(() => null);
+    // Who cannot be asked leaves, as he wanted.
+    const answer = isOver ? "leave" : await page.ask(LEAVE_ROOM_DIALOG).catch(() => "leave");
+    childLeaveAsking = false;
+    if (answer === "leave") window.destroy();
+  }
+
+  return window;
+}

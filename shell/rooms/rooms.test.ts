@@ -1,0 +1,176 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { CHANNELS } from "../bridge/channels.ts";
+import { FakeShell } from "../desktop/FakeShell.ts";
+import { WindowRegistry } from "../windows/WindowRegistry.ts";
+import { installRooms } from "./installRooms.ts";
+
+const URL_42 = "https://room.example/join?meetingID=m-42";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  return () => vi.useRealTimers();
+});
+
+/** Two windows of the application that show different groups. */
+function setUp() {
+  const shell = new FakeShell({ folder: "/tmp" });
+  const windows = new WindowRegistry();
+  const size = { width: 800, height: 600, title: "" };
+  const [sales, logistika] = [shell.createWindow(size), shell.createWindow(size)];
+  windows.setMainWindow(logistika);
+  windows.windowActiveGroups.set(sales.page.id, "sales");
+  windows.windowActiveGroups.set(logistika.page.id, "logistika");
+  const { isRoomOpen } = installRooms(shell, windows);
+
+  const ask = (channel: { name: string } | string, from: typeof sales, payload: object) =>
+    shell.invoke(String(channel), payload, from.page.id);
+  const open = (from: typeof sales, request: object = {}) =>
+    ask(CHANNELS.openConferenceRoom, from, {
+      url: URL_42,
+      localId: 7,
+      serverId: 42,
+      title: "Планёрка",
+      ...request,
+    });
+  const told = ({ page }: typeof sales) => page.sent.map(({ payload }) => payload);
+  return { shell, windows, sales, logistika, isRoomOpen, ask, open, told };
+}
+
+async function openRoom() {
+  const around = setUp();
+  await around.open(around.sales);
+  const [room] = around.shell.siteWindows;
+  if (!room) throw new Error("No room has opened");
+  return { ...around, room };
+}
+
+test("a meeting has one room, whichever way somebody comes to it", async () => {
+  const { shell, sales, open, ask, isRoomOpen } = setUp();
+  expect(await open(sales, { url: "ftp://room.example/" })).toEqual({ ok: false, error: "bad-url" });
+  expect(await open(sales)).toEqual({ ok: true });
+  const [room] = shell.siteWindows;
+  expect(room?.options.title).toBe("Видеоконференция — Планёрка");
+  expect(room?.page.permissions?.origin).toBe("https://room.example");
+
+  const again = { ok: true, alreadyOpen: true };
+  const elsewhere = "https://room.example/other";
+  expect(await open(sales, { url: elsewhere, localId: null, serverId: "42" })).toEqual(again);
+  expect(await open(sales, { localId: null, serverId: null })).toEqual(again);
+  expect(await open(sales, { url: elsewhere, localId: 8, serverId: 43 })).toEqual({ ok: true });
+  expect(await ask(CHANNELS.focusConferenceRoom, sales, { meetingId: "m-42" })).toEqual({ ok: true });
+  expect(shell.siteWindows.map(({ hasFocus }) => hasFocus)).toEqual([true, false]);
+  expect(isRoomOpen("42", "sales")).toBe(true);
+});
+
+test("rooms of two groups with equal numbers know nothing of each other", async () => {
+  const { shell, sales, logistika, open, ask, isRoomOpen, told } = setUp();
+  await open(sales);
+  const numbers = { localId: 7, serverId: 42 };
+  expect(isRoomOpen("42", "logistika")).toBe(false);
+  expect(isRoomOpen("42", null)).toBe(true);
+  expect(await ask(CHANNELS.focusConferenceRoom, logistika, numbers)).toMatchObject({ error: "not-open" });
+  expect(await open(logistika, { url: "https://room.example/join?meetingID=m-1" })).toEqual({ ok: true });
+
+  expect(await ask(CHANNELS.closeConferenceRooms, logistika, numbers)).toEqual({ ok: true, closed: 1 });
+  expect(shell.siteWindows.map((room) => room.isDestroyed())).toEqual([false, true]);
+  expect(told(sales)).toEqual([]);
+
+  // The window that takes the place of the opener shows another group.
+  sales.destroy();
+  const before = told(logistika).length;
+  shell.siteWindows[0]?.destroy();
+  expect(told(logistika)).toHaveLength(before);
+});
+
+test("a room that is closed for its conference says why, and tells both windows", async () => {
+  const { sales, room, open, ask, told } = await openRoom();
+  const closed = { localId: 7, serverId: 42, reason: "closed" };
+  const request = { localId: 7, serverId: 42, notice: "deleted" };
+  expect(await ask(CHANNELS.closeConferenceRooms, sales, request)).toEqual({ ok: true, closed: 1 });
+  expect(told(sales)).toEqual([closed]);
+  expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Видеоконференция удалена");
+  expect(await open(sales)).toMatchObject({ alreadyOpen: true });
+  vi.advanceTimersByTime(1200);
+  expect(room.isDestroyed()).toBe(true);
+  expect(told(sales)).toEqual([closed, closed]);
+  expect(await open(sales)).toEqual({ ok: true });
+});
+
+test("a meeting is left only after a question, by whichever road", async () => {
+  const { sales, room, told } = await openRoom();
+  const answer = async (text: string) => {
+    room.page.question?.resolve(text);
+    room.page.question = null;
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  room.close();
+  const { question } = room.page;
+  expect(question?.title).toBe("Вы хотите покинуть видеоконференцию?");
+  room.close();
+  expect(room.page.question).toBe(question);
+  await answer("");
+  expect(room.isDestroyed()).toBe(false);
+
+  room.page.navigate("korvan-room-leave:1");
+  await answer("leave");
+  expect(sales.hasFocus).toBe(true);
+  expect(told(sales)).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1200);
+  expect(told(sales)).toEqual([{ localId: 7, serverId: 42, reason: "exit" }]);
+});
+
+test("a page that hangs cannot keep its window", async () => {
+  const { room } = await openRoom();
+  room.page.evaluate = () => {
+    throw new Error("The page does not answer");
+  };
+  room.close();
+  await vi.advanceTimersByTimeAsync(1200);
+  expect(room.isDestroyed()).toBe(true);
+});
+
+test.each([
+  { road: "another host", leave: "https://elsewhere.example/", isAllowed: false },
+  { road: "the same host", leave: "https://room.example/client", isAllowed: true },
+])("a page that goes to $road", async ({ leave, isAllowed }) => {
+  const { room } = await openRoom();
+  expect(room.page.navigate(leave)).toBe(isAllowed);
+  await vi.advanceTimersByTimeAsync(1200);
+  expect(room.isDestroyed()).toBe(!isAllowed);
+});
+
+test("the end of a meeting replaces the question, and closes the window by itself", async () => {
+  const { sales, room, told } = await openRoom();
+  room.close();
+  const isAnswer = (script: string) => script.includes("__korvanRoomDialog");
+  room.page.evaluate = (script) => (isAnswer(script) ? new Promise(() => {}) : "ended");
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Видеоконференция завершена");
+  room.page.question?.reject(new Error("The page has gone"));
+  expect(sales.hasFocus).toBe(false);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told(sales)).toEqual([{ localId: 7, serverId: 42, reason: "ended" }]);
+});
+
+test("a breakout room closes with its conference, and alone only after a question", async () => {
+  const { shell, room } = await openRoom();
+  room.page.emit("window-requested", { url: "about:blank" });
+  room.page.emit("window-requested", { url: "https://elsewhere.example/" });
+  expect(shell.openedUrls).toEqual(["https://elsewhere.example/"]);
+  room.page.emit("window-requested", { url: "https://room.example/breakout" });
+  room.page.emit("window-requested", { url: "https://room.example/second" });
+  const [, first, second] = shell.siteWindows;
+
+  first?.close();
+  await vi.advanceTimersByTimeAsync(0);
+  first?.page.question?.resolve("stay");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(first?.isDestroyed()).toBe(false);
+  if (second) second.page.evaluate = () => "ended";
+  second?.close();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(second?.isDestroyed()).toBe(true);
+
+  room.destroy();
+  expect(first?.isDestroyed()).toBe(true);
+});
