@@ -68,7 +68,11 @@ export function findAnswer({ readyAnswers, documents }: Group, query: string): R
   return {
     keywords: [],
     answer: titles ? `Об этом говорится в документах: ${titles}.` : "В документах группы об этом ничего нет.",
-    sources: found.map(({ id, title }) => ({ document_id: id, title })),
+    sources: found.map(({ id, title, content }) => ({
+      document_id: id,
+      title,
+      text: content?.split(/\n{2,}/)[1]?.slice(0, 100),
+    })),
   };
 }
 

@@ -28,7 +28,8 @@ export const graphRoutes: Routes = {
   "GET /api/v1/graph/trace/:id": member(({ params }) => ({
     trace_id: params.id,
     routing: { mode: "graph_rag", reason: "Вопрос о содержании документов" },
-    tool_calls: [{ tool: "hybrid_search", duration_seconds: 0.42, results: 6 }],
+    tool_calls: [{ name: "hybrid_search", input: { limit: 12 }, output: { found: 6, best: 0.91 } }],
+    llm_messages: [{ role: "system", content: "Отвечай только по приложенным фрагментам." }],
   })),
 
   "GET /api/v1/graph/tools": member(() => [

@@ -1,4 +1,4 @@
-import { useCallback, useState } from "react";
+import { useCallback, useRef, useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { Candidates } from "../kit/controls/Candidates.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
@@ -24,6 +24,7 @@ export function DialogViewers({ dialogId }: { dialogId: number }) {
   const viewers = useLiveData(readViewers);
   const known = useLiveData(readUsers).data ?? [];
 
+  const field = useRef<HTMLInputElement>(null);
   const [text, setText] = useState("");
   const query = useSettled(text.trim());
   const search = useCallback(
@@ -46,6 +47,7 @@ export function DialogViewers({ dialogId }: { dialogId: number }) {
       await callDomain("chat.addDialogViewer", { dialogId, userId: user.id });
       setAdded((old) => [...old, user]);
       setText("");
+      field.current?.focus();
     });
 
   const remove = (userId: number) =>
@@ -83,7 +85,12 @@ export function DialogViewers({ dialogId }: { dialogId: number }) {
           </ul>
         )}
       </LoadState>
-      <SearchField placeholder="Найти участника по имени или email" value={text} onChange={setText} />
+      <SearchField
+        ref={field}
+        placeholder="Найти участника по имени или email"
+        value={text}
+        onChange={setText}
+      />
       {text.trim().length > 1 && found.length > 0 && (
         <Candidates
           people={found}

@@ -1,6 +1,7 @@
 import { Block } from "../kit/Block.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
+import { Fact, Facts } from "../kit/Facts.tsx";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { LoadState } from "../kit/LoadState.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
@@ -44,15 +45,14 @@ export function GraphInfoModal({ onClose }: { onClose: () => void }) {
               </Block>
               <Block title={`Инструменты (${tools.length})`}>
                 {tools.length === 0 && <p className="note">Инструменты не найдены</p>}
-                <ul>
+                <Facts>
                   {tools.map((tool, index) => (
                     // biome-ignore lint/suspicious/noArrayIndexKey: tools may have no name, and none ever moves
-                    <li key={index} className="graph-tool">
-                      {textIn(tool, "name", "tool") || "—"}
-                      <p className="note">{textIn(tool, "description")}</p>
-                    </li>
+                    <Fact key={index} name={textIn(tool, "name", "tool") || "—"}>
+                      {textIn(tool, "description")}
+                    </Fact>
                   ))}
-                </ul>
+                </Facts>
               </Block>
             </>
           )}

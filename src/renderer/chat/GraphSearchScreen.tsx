@@ -85,7 +85,7 @@ function Hit({ hit, place, onOpen }: HitProps) {
       {facts.length > 0 && <p className="note tabular">{facts.join(" · ")}</p>}
       <p className="fragment-text">{textIn(hit, "content", "text", "snippet")}</p>
       {documentId !== null && (
-        <div className="row">
+        <div className="fragment-commands">
           <Button tone="ghost" small icon="layers" onClick={() => onOpen(Number(documentId))}>
             Показать фрагменты
           </Button>

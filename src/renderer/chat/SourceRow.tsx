@@ -81,7 +81,7 @@ export function SourceRow({ source, place, onOpenDocumentRef }: Props) {
         )}
       </button>
       {link && <span className="note ellipsis">{link}</span>}
-      <div className="row source-ways">
+      <div className="fragment-commands">
         {link && (
           <Button tone="ghost" small icon="externalLink" onClick={() => window.open(link)}>
             Открыть

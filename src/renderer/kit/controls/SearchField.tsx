@@ -1,4 +1,4 @@
-import { type ComponentProps, useRef } from "react";
+import { type ComponentProps, type RefObject, useRef } from "react";
 import { Icon } from "../Icon.tsx";
 import { TextInput } from "./Field.tsx";
 import { IconButton } from "./IconButton.tsx";
@@ -9,17 +9,19 @@ type Props = Omit<ComponentProps<"input">, "ref" | "type" | "value" | "onChange"
   placeholder: string;
   value: string;
   onChange: (text: string) => void;
+  ref?: RefObject<HTMLInputElement | null>;
 };
 
 /** What is typed here goes through `useSettled` before a list is searched for it. */
-export function SearchField({ value, onChange, onKeyDown, ...rest }: Props) {
-  const ref = useRef<HTMLInputElement>(null);
+export function SearchField({ value, onChange, onKeyDown, ref, ...rest }: Props) {
+  const ownRef = useRef<HTMLInputElement>(null);
+  const field = ref ?? ownRef;
   return (
     <div className="search-field">
       <Icon name="search" size={15} />
       <TextInput
         {...rest}
-        ref={ref}
+        ref={field}
         type="search"
         value={value}
         onChange={(event) => onChange(event.target.value)}
@@ -36,7 +38,7 @@ export function SearchField({ value, onChange, onKeyDown, ...rest }: Props) {
           label="Очистить поиск"
           onClick={() => {
             onChange("");
-            ref.current?.focus();
+            field.current?.focus();
           }}
         />
       )}
