@@ -1,5 +1,7 @@
+import { groupAddress } from "../domain/services/client/CallConnections.ts";
 import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { AuthError } from "../domain/utils/serviceErrors.ts";
+import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
 import { groupCredentials, groupManager } from "./services.ts";
 
 /**
@@ -17,4 +19,11 @@ export async function inGroupOfCall<Answer>(run: () => Promise<Answer>, shownGro
 export async function callConnection() {
   const group = currentWindowGroup();
   return group ? groupCredentials.get(group) : null;
+}
+
+/** Where people find that group in a browser, without a slash at its end. */
+export async function callWebAddress() {
+  const { base_url, short_name } = (await callConnection()) ?? {};
+  const server = base_url || DEFAULT_SERVICE_ADDRESS;
+  return short_name ? groupAddress(server, short_name) : server;
 }

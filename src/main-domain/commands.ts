@@ -3,7 +3,10 @@ import { ARCHIVE_COMMANDS } from "./archiveCommands.ts";
 import { ARTICLE_COMMANDS } from "./articleCommands.ts";
 import { BACKUP_COMMANDS } from "./backupCommands.ts";
 import { CHAT_COMMANDS } from "./chatCommands.ts";
+import { CONFERENCE_ACCESS_COMMANDS } from "./conferenceAccessCommands.ts";
 import { CONFERENCE_COMMANDS } from "./conferenceCommands.ts";
+import { CONFERENCE_LINK_COMMANDS } from "./conferenceLinkCommands.ts";
+import { CONFERENCE_RECORDING_COMMANDS } from "./conferenceRecordingCommands.ts";
 import { DIALOG_ACCESS_COMMANDS } from "./dialogAccessCommands.ts";
 import { DIALOG_COMMANDS } from "./dialogCommands.ts";
 import { DOCUMENT_COMMANDS } from "./documentCommands.ts";
@@ -60,6 +63,9 @@ const GROUP_DATA = {
   ...DIALOG_VOICE_COMMANDS,
   ...GRAPH_COMMANDS,
   ...CONFERENCE_COMMANDS,
+  ...CONFERENCE_ACCESS_COMMANDS,
+  ...CONFERENCE_RECORDING_COMMANDS,
+  ...CONFERENCE_LINK_COMMANDS,
   ...PUSH_GROUP_COMMANDS,
 };
 

@@ -5,22 +5,44 @@ import type {
 } from "../domain/repositories/ConferenceRepository.ts";
 import type { ConferenceRecordingRow } from "../domain/repositories/conferenceRecordings.ts";
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
-import type { LinkKind } from "../domain/services/client/conferenceLinks.ts";
-import type { LinkInfo, ServiceConference, VideoServer } from "../domain/services/client/conferences.ts";
-import { comesLater } from "./comesLater.ts";
+import { type JoinAnswer, roomUrlOf } from "../domain/services/client/conferences.ts";
+import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { CONFERENCE_DELETED } from "../domain/utils/conferenceDeleted.ts";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
+import { backgroundPull } from "./backgroundPull.ts";
+import { type ConferenceInviteBlock, conferenceInviteBlock } from "./conferenceInviteBlock.ts";
+import { orEmpty } from "./orEmpty.ts";
+import { requireServerConference } from "./requireServerConference.ts";
+import { conferenceSync, conferences, savrionClient, syncMap } from "./services.ts";
+import { setTags } from "./setTags.ts";
+import { emitChatEvent } from "./sinks.ts";
 
-/** Ids are those of this computer, `recordingId`, `userId` and `documentId` those of the server. */
-type Conference = { id: number };
-type Recording = Conference & { recordingId: number };
-type Member = Conference & { userId: number; role?: "moderator" | "watcher" };
-
-export type ConferenceInviteBlock = {
-  /** Null until the link is known. */
-  guestUrl: string | null;
-  moderatorUrl: string | null;
-  /** Whether the user may change links, members and recordings. */
-  canManageLinks: boolean;
+/** The conferences of a group and the way into their meetings. */
+export const CONFERENCE_COMMANDS = {
+  "conf.list": orEmpty(confList),
+  "conf.get": confGet,
+  "conf.save": orEmpty(confSave),
+  "conf.delete": confDelete,
+  "conf.join": confJoin,
+  "conf.end": confEnd,
+  "conf.pullQuiet": confPullQuiet,
+  "conf.import": orEmpty(confImport),
+  "conf.bbbServers": confBbbServers,
+  "conf.front": confFront,
+  "conf.frontJoin": orEmpty(confFrontJoin),
 };
+
+/** By its id on this computer. */
+type Conference = { id: number };
+
+/** Answers from this computer; with `refresh`, a "conferences-updated" follows when the server's list is here. */
+export async function confList({ refresh, ...filter }: ConferenceFilter & { refresh?: boolean }) {
+  if (refresh === true) {
+    void backgroundPull(conferenceSync.pull, "conferences-updated", { alwaysEvent: true });
+  }
+  return conferences.getFiltered(filter);
+}
 
 export type ConferenceGetResult = ConferenceInviteBlock & {
   conference: ConferenceRow;
@@ -28,71 +50,196 @@ export type ConferenceGetResult = ConferenceInviteBlock & {
   tags: TagRow[];
 };
 
+export async function confGet({ id }: Conference): Promise<ConferenceGetResult> {
+  const known = await conferences.getById(id);
+  if (!known) throw new Error("Видеоконференция не найдена");
+  await completeOnce(known);
+  const conference = (await conferences.getById(id)) ?? known;
+  return {
+    conference,
+    recordings: await conferences.getRecordings(id),
+    tags: await conferences.getTags(id),
+    ...(await conferenceInviteBlock(conference)),
+  };
+}
+
+/** The conferences that were asked for on their own, by group and id. */
+const asked = new Set<string>();
+
+/** The server's list leaves out links and names. A screen reads its conference again and again, so one try must do. */
+async function completeOnce(conference: ConferenceRow) {
+  const { id, server_id, guest_link_hash, moderator_link_hash, moderators_info } = conference;
+  const key = `${requireWindowGroup()} ${id}`;
+  if (!server_id || asked.has(key) || (guest_link_hash && moderator_link_hash && moderators_info)) return;
+  asked.add(key);
+  try {
+    await conferences.updateServerControlledFields(id, await savrionClient.getConference(server_id));
+  } catch (error) {
+    if (await isGone(error)) return forget(id);
+    console.warn("[confGet] link detail fetch failed:", errorMessage(error));
+  }
+}
+
 type ConferenceSave = {
   /** Null makes a new conference. */
   id?: number | null;
   fields?: ConferenceForm;
   /** Null leaves the tags as they are; without it the conference loses them all. */
   tagIds?: number[] | null;
-  /** Only for a new conference. */
+  /** The server's ids of users, for a new conference only. */
   moderatorIds?: number[];
   watcherIds?: number[];
 };
 
-type Recordings = { recordings: ConferenceRecordingRow[] };
-type Room = { url: string };
+export async function confSave({
+  id: knownId,
+  fields = {},
+  tagIds = [],
+  moderatorIds,
+  watcherIds,
+}: ConferenceSave) {
+  const { id } = await (knownId == null
+    ? conferences.create(fields, { moderatorIds: idList(moderatorIds), watcherIds: idList(watcherIds) })
+    : conferences.update(knownId, fields));
+  if (Array.isArray(tagIds)) await setTags(conferences, id, tagIds);
+  pushInBackground();
+  return { id };
+}
 
-/** An invite link and where it was found: through another connected group, without a session, or in the call's group. */
-export type ConferenceLinkInfo = {
-  kind: LinkKind;
-  hash: string;
-  group: string | null;
-  info: LinkInfo | null;
-  /** For a link that can be opened in a browser as well. */
-  browserUrl: string | null;
-  viaGroup?: string;
-  viaGroupName?: string;
-  anon?: { origin: string; group: string };
-};
+const idList = (ids: number[] | undefined) => (ids?.length ? JSON.stringify(ids) : null);
 
-type LinkJoin = {
-  url: string;
-  fullName: string;
-  password?: string;
-  /** Where `conf.linkInfo` has found the link. */
-  viaGroup?: string | null;
-  anon?: { origin: string; group: string } | null;
-};
+export async function confDelete({ id }: Conference) {
+  await conferences.softDelete(id);
+  pushInBackground();
+  return true;
+}
 
-export const CONFERENCE_COMMANDS = {
-  "conf.list": comesLater<ConferenceFilter & { refresh?: boolean }, ConferenceRow[]>(),
-  "conf.get": comesLater<Conference, ConferenceGetResult>(),
-  "conf.save": comesLater<ConferenceSave, Conference>(),
-  "conf.delete": comesLater<Conference, true>(),
-  "conf.join": comesLater<Conference, Room>(),
-  "conf.end": comesLater<Conference, { conference: ConferenceRow }>(),
-  "conf.pullQuiet": comesLater<unknown, true>(),
-  "conf.syncRecordings": comesLater<Conference, Recordings>(),
-  "conf.bbbServers": comesLater<unknown, VideoServer[]>(),
-  "conf.regenLink": comesLater<
-    Conference & { kind: LinkKind },
-    ConferenceInviteBlock & { conference: ConferenceRow }
-  >(),
-  "conf.recordingPublish": comesLater<Recording, Recordings>(),
-  "conf.recordingDelete": comesLater<Recording, Recordings>(),
-  "conf.transcribeRecording": comesLater<Recording, Recordings>(),
-  "conf.transcribeAll": comesLater<Conference, Recordings & { skipped: number }>(),
-  "conf.refreshRecordings": comesLater<Conference, Recordings>(),
-  "conf.documentWebUrl": comesLater<{ documentId?: number | null }, string | null>(),
-  "conf.memberAdd": comesLater<Member, { conference: ConferenceRow }>(),
-  "conf.memberRemove": comesLater<Member, { conference: ConferenceRow }>(),
-  "conf.import": comesLater<
-    { playbackUrl: string; title?: string; description?: string },
-    Conference & { conference: ConferenceRow }
-  >(),
-  "conf.linkInfo": comesLater<{ url: string }, ConferenceLinkInfo>(),
-  "conf.linkJoin": comesLater<LinkJoin, Room>(),
-  "conf.linkClaim": comesLater<{ url: string }, { ok: true }>(),
-  "conf.front": comesLater<unknown, { items: ServiceConference[]; total: number }>(),
-  "conf.frontJoin": comesLater<{ serverId: number }, Room>(),
-};
+function pushInBackground() {
+  // What fails has been logged, and waits for the next sync.
+  const pushed = conferenceSync.push().catch(() => {});
+  pushed.then(() => emitChatEvent("conferences-updated", {}));
+}
+
+/** Answers the address of the room. It lets in whoever has it, in the user's name. */
+export async function confJoin({ id }: Conference) {
+  const { server_id, moderator_link_hash } = await requireServerConference(id);
+  try {
+    return roomOf(await savrionClient.joinConference(server_id));
+  } catch (error) {
+    if (await isGone(error)) return forget(id);
+    const hasEnded = statusOf(error) === 410 || /already ended/i.test(errorMessage(error));
+    if (!hasEnded || !moderator_link_hash) throw error;
+    const url = await startAgain(moderator_link_hash);
+    if (!url) throw error;
+    await pullQuietly();
+    return { url };
+  }
+}
+
+/** Whoever comes by the link of moderators starts the meeting, also one that was over. */
+async function startAgain(moderatorLinkHash: string) {
+  const profile = await savrionClient.getProfile().catch(() => null);
+  const full_name = profile?.name?.trim() || profile?.email?.split("@")[0] || "Ведущий";
+  return roomUrlOf(await savrionClient.moderatorLinkJoin(moderatorLinkHash, { full_name }));
+}
+
+export async function confEnd({ id }: Conference) {
+  const conference = await requireServerConference(id);
+  const { server_id } = conference;
+  // The end is a change as well, and on the server it would be newer than what was changed here before.
+  if (conference.sync_state === "pending_push") await conferenceSync.push().catch(() => {});
+  try {
+    await savrionClient.endConference(server_id);
+  } catch (error) {
+    await pullQuietly();
+    // After the list, which may still call the conference live.
+    if (isOver(error)) await conferences.markEndedById(id);
+    emitChatEvent("conferences-updated", {});
+    throw error;
+  }
+  await keepUnsent(id, server_id);
+  await pullQuietly();
+  emitChatEvent("conferences-updated", {});
+  return { conference: (await conferences.getById(id)) ?? conference };
+}
+
+function isOver(error: unknown) {
+  const status = statusOf(error);
+  return status === 409 || status === 410 || /already ended|not live/i.test(errorMessage(error));
+}
+
+/** What could not be sent before the end stays newer than the end, and goes out next time. */
+async function keepUnsent(id: number, serverId: number) {
+  const conference = await conferences.getById(id);
+  if (conference?.sync_state !== "pending_push") return;
+  try {
+    await conferences.markSentBefore(id, await savrionClient.getConference(serverId));
+  } catch (error) {
+    console.warn("[confEnd] the end's date is unknown:", errorMessage(error));
+  }
+}
+
+export async function confPullQuiet() {
+  await pullQuietly();
+  emitChatEvent("conferences-updated", {});
+  return true;
+}
+
+/** For what has succeeded without the list; the pull logs its own failures. */
+async function pullQuietly() {
+  await conferenceSync.pull().catch(() => {});
+}
+
+type Import = { playbackUrl?: string; title?: string; description?: string };
+
+/** Makes a conference of the recording of a meeting that was held elsewhere. */
+export async function confImport({ playbackUrl, title, description }: Import) {
+  const playback_url = playbackUrl?.trim();
+  if (!playback_url) throw new Error("Укажите ссылку на запись");
+  const imported = await savrionClient.importConference({
+    playback_url,
+    title: title || undefined,
+    description: description || undefined,
+  });
+  const id = imported?.uuid ? await conferenceSync.applyServerRow(imported) : null;
+  const conference = id && (await conferences.getById(id));
+  if (!conference) throw new Error("Сервер не вернул импортированную видеоконференцию");
+  return { id: conference.id, conference };
+}
+
+export async function confBbbServers() {
+  return (await savrionClient.getBbbServers())?.servers ?? [];
+}
+
+/** What the group shows to everybody. */
+export async function confFront() {
+  const { items = [], total = 0 } = (await savrionClient.getFrontConferences()) ?? {};
+  return { items, total };
+}
+
+export async function confFrontJoin({ serverId }: { serverId?: number | null }) {
+  if (serverId == null) throw new Error("Не выбрана видеоконференция");
+  return roomOf(await savrionClient.joinConference(serverId));
+}
+
+function roomOf(answer: JoinAnswer | null) {
+  const url = roomUrlOf(answer);
+  if (!url) throw new Error("Сервер не вернул URL входа");
+  return { url };
+}
+
+/** Whether the server has the conference no longer. */
+async function isGone(error: unknown) {
+  if (!isMissing(error)) return false;
+  // A server that is being moved finds nothing at all, and then its list fails, too.
+  return savrionClient.getConferences({ limit: 1 }).then(
+    () => true,
+    () => false,
+  );
+}
+
+async function forget(id: number): Promise<never> {
+  await conferences.hardDelete(id);
+  await syncMap.cleanupOrphans("conference");
+  throw new Error(CONFERENCE_DELETED);
+}

@@ -1,9 +1,7 @@
-import { groupAddress } from "../domain/services/client/CallConnections.ts";
 import { requireArgument } from "../domain/services/client/requireArgument.ts";
 import type { DialogAccess } from "../domain/utils/chat.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
-import { callConnection } from "./callGroup.ts";
+import { callConnection, callWebAddress } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { requireServerDialog } from "./requireServerDialog.ts";
 import { dialogs, savrionClient } from "./services.ts";
@@ -67,9 +65,7 @@ export async function chatGenerateShareLink({ dialogId }: Dialog) {
 
 export async function chatBuildShareUrl({ hash }: { hash?: string | null }) {
   if (!hash) return null;
-  const { base_url, short_name } = (await callConnection()) ?? {};
-  const server = base_url || DEFAULT_SERVICE_ADDRESS;
-  return `${short_name ? groupAddress(server, short_name) : server}/ai/shared/${encodeURIComponent(hash)}`;
+  return `${await callWebAddress()}/ai/shared/${encodeURIComponent(hash)}`;
 }
 
 /** Without names, which the search for users tells. */

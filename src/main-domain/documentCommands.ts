@@ -1,13 +1,11 @@
 import type { DocumentRow, ListedDocument } from "../domain/repositories/DocumentRepository.ts";
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
-import { groupAddress } from "../domain/services/client/CallConnections.ts";
 import { isGavPending } from "../domain/services/documents/extractProcessing.ts";
 import { renameLocalFileCache } from "../domain/services/documents/renameLocalFileCache.ts";
 import { decodeText } from "../domain/utils/decodeText.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
-import { callConnection } from "./callGroup.ts";
+import { callWebAddress } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshDocument, refreshDocumentTags, requireServerDocument } from "./serverDocuments.ts";
 import { docTombstones, documents, push, savrionClient } from "./services.ts";
@@ -194,9 +192,5 @@ async function deleteOnServer({ id, server_id: serverId, uuid }: ListedDocument)
 /** Where the document stands on the group's site; null for one that is not on the server. */
 export async function docsBuildWebUrl({ serverId }: { serverId?: number | null }) {
   if (!serverId) return null;
-  const connection = await callConnection();
-  const address = connection
-    ? groupAddress(connection.base_url, connection.short_name)
-    : DEFAULT_SERVICE_ADDRESS;
-  return `${address}/documents/${encodeURIComponent(serverId)}`;
+  return `${await callWebAddress()}/documents/${encodeURIComponent(serverId)}`;
 }

@@ -99,6 +99,7 @@ export const contactBook = new ContactBook({
 
 export const {
   syncLog,
+  syncMap,
   tags,
   tagSync,
   articles,

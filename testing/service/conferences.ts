@@ -161,7 +161,7 @@ export const conferenceRoutes: Routes = {
   "POST /api/conferences/:id/end": member((call) => {
     const conference = conferenceOf(call);
     if (conference.status !== "live") throw new Refusal(409, "Conference is not live");
-    conference.status = "ended";
+    Object.assign(conference, { status: "ended", updated_at: timeOfChange(call.group) });
     return { ok: true };
   }),
 

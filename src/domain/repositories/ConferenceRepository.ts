@@ -133,13 +133,15 @@ export function createConferenceRepository(openDb: OpenDb) {
       return sortBy ? wanted.sort(ORDERS[sortBy]) : wanted;
     },
 
-    create: (form: ConferenceForm) =>
+    create: (form: ConferenceForm, { moderatorIds = null, watcherIds = null }: Members = {}) =>
       rows.insertPending({
         ...Object.fromEntries(WRITABLE.map((field) => [field, form[field] ?? null])),
         conference_type: form.conference_type ?? "persistent",
         recording_mode: form.recording_mode ?? "possible",
         access_level: form.access_level ?? "link",
         notify_on_start: form.notify_on_start ? 1 : 0,
+        moderator_ids: moderatorIds,
+        watcher_ids: watcherIds,
       }),
 
     update: (id: number, { notify_on_start, ...form }: ConferenceForm) =>

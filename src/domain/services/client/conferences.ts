@@ -67,6 +67,8 @@ export type ServiceRecording = {
 /** The address of the room; either name occurs. */
 export type JoinAnswer = { url?: string; join_url?: string };
 
+export const roomUrlOf = (answer: JoinAnswer | null) => answer?.url || answer?.join_url;
+
 export type LinkInfo = {
   id: number;
   title: string;

@@ -1,0 +1,124 @@
+import { expect, test } from "vitest";
+import { addRecording } from "../../testing/service/conferences.ts";
+import { startCommands } from "../../testing/startCommands.ts";
+
+/** The sales group with its three conferences here as well, and the first of them on both sides. */
+async function startConferences() {
+  const domain = await startCommands();
+  const { dispatch, service } = domain;
+  await dispatch("tags.sync");
+  const group = service.groups.get("sales");
+  const [first] = group?.conferences ?? [];
+  const row = (await dispatch("conf.list")).find(({ server_id }) => server_id === first?.id);
+  if (!group || !first || !row) throw new Error("The sample groups have changed");
+  const requests = (part: string) =>
+    service.log.filter(({ method, path }) => `${method} ${path}`.includes(part)).length;
+  return { ...domain, group, first, id: row.id, requests };
+}
+
+test("a conference is completed once in each group, whatever its number", async () => {
+  const { dispatch, service, withWindowGroup, id, first, requests } = await startConferences();
+  const logistics = <Answer>(run: () => Promise<Answer>) => withWindowGroup("logistika", run);
+  await logistics(() => dispatch("tags.sync"));
+  const [other] = await logistics(() => dispatch("conf.list"));
+  expect([other?.id, other?.server_id]).toEqual([id, first.id]);
+
+  const detail = `/api/conferences/${first.id}`;
+  service.switches.push({ match: `GET /g/sales${detail}`, times: 1, status: 500 });
+  expect(await dispatch("conf.get", { id })).toMatchObject({ guestUrl: null, canManageLinks: true });
+  await dispatch("conf.get", { id });
+  expect(requests(`GET /g/sales${detail}`)).toBe(1);
+
+  const { guestUrl, conference } = await logistics(() => dispatch("conf.get", { id }));
+  expect(guestUrl).toBe(`${service.origin}/g/logistika/conferences/guest/${conference.guest_link_hash}`);
+  expect(conference).toMatchObject({ title: other?.title, sync_state: "synced" });
+});
+
+test("what the server has deleted goes from here, unless the server finds nothing at all", async () => {
+  const { dispatch, service, group, id } = await startConferences();
+  group.conferences.shift();
+  const list = { match: "GET /g/sales/api/conferences?", times: 1, status: 404 };
+  service.switches.push(list);
+  await expect(dispatch("conf.join", { id })).rejects.toThrow("404");
+  const deleted = "Видеоконференция удалена — мы убрали её из списка";
+  await expect(dispatch("conf.join", { id })).rejects.toThrow(deleted);
+  expect(await dispatch("conf.list")).toHaveLength(2);
+});
+
+test("a new conference takes its people and tags along", async () => {
+  const { dispatch, group } = await startConferences();
+  const [tag] = await dispatch("tags.list");
+  const fields = { title: "Итоги", conference_type: "scheduled" as const, notify_on_start: true };
+  const tagIds = [tag?.id ?? 0];
+  const { id } = await dispatch("conf.save", { fields, tagIds, moderatorIds: [2], watcherIds: [3] });
+  const created = { ...fields, moderator_ids: [2], watcher_ids: [3] };
+  await expect.poll(() => group.conferences.at(-1)).toMatchObject(created);
+  expect(await dispatch("conf.get", { id })).toMatchObject({ tags: [{ name: tag?.name }] });
+});
+
+test("an end sends what was changed before, and keeps what the server did not take", async () => {
+  const { dispatch, service, conferences, withWindowGroup, first, id } = await startConferences();
+  const edit = (title: string) => withWindowGroup("sales", () => conferences.update(id, { title }));
+  first.status = "live";
+  await edit("Отправлено");
+  await dispatch("conf.end", { id });
+  expect(first).toMatchObject({ title: "Отправлено", status: "ended" });
+
+  first.status = "live";
+  await edit("Не принято");
+  service.switches.push({ match: "PUT", times: 1, status: 422 });
+  const { conference } = await dispatch("conf.end", { id });
+  expect(conference).toMatchObject({ title: "Не принято", status: "ended", sync_state: "pending_push" });
+});
+
+test("a conference that is over counts as such, also while the list still calls it live", async () => {
+  const { dispatch, service, first, id } = await startConferences();
+  first.status = "live";
+  service.switches.push({ match: "/end", status: 409, body: '{"detail":"Conference is not live"}' });
+  await expect(dispatch("conf.end", { id })).rejects.toThrow("not live");
+  expect(await dispatch("conf.get", { id })).toMatchObject({ conference: { status: "ended" } });
+});
+
+test("whoever has the link of moderators starts a meeting again that is over", async () => {
+  const { dispatch, first, id } = await startConferences();
+  first.status = "ended";
+  await expect(dispatch("conf.join", { id })).rejects.toThrow("already ended");
+  await dispatch("conf.get", { id });
+  const { url } = await dispatch("conf.join", { id });
+  expect(new URL(url).searchParams.get("fullName")).toBe("Анна Иванова");
+  expect(await dispatch("conf.list", { status: "live" })).toMatchObject([{ id }]);
+});
+
+test("only who may change the links gets a new one, and the old one is no good any more", async () => {
+  const { dispatch, groupCredentials, first, id, requests } = await startConferences();
+  const { guestUrl: oldUrl } = await dispatch("conf.get", { id });
+  const { guestUrl } = await dispatch("conf.regenLink", { id, kind: "guest" });
+  expect(guestUrl).toContain(first.guest_link_hash);
+  expect(guestUrl).not.toBe(oldUrl);
+
+  await groupCredentials.update("sales", { user_is_admin: 0 });
+  const refusal = "Ссылки может менять только админ или модератор видеоконференции";
+  await expect(dispatch("conf.regenLink", { id, kind: "moderator" })).rejects.toThrow(refusal);
+  expect(requests("moderator-link")).toBe(0);
+  await dispatch("conf.memberAdd", { id, userId: 1 });
+  expect((await dispatch("conf.regenLink", { id, kind: "moderator" })).canManageLinks).toBe(true);
+});
+
+test("a transcription that somebody else has started is one that runs", async () => {
+  const { dispatch, group, first, id } = await startConferences();
+  for (const bbb_record_id of ["1", "2"]) addRecording(group, first, { bbb_record_id });
+  const { recordings } = await dispatch("conf.refreshRecordings", { id });
+  const [recordingId = 0] = recordings.map((recording) => recording.id);
+  const running = {
+    id: recordingId,
+    transcript_status: "processing",
+    transcript_document_id: 1000 + recordingId,
+  };
+  for (const _ of ["first", "second"]) {
+    const answer = await dispatch("conf.transcribeRecording", { id, recordingId });
+    expect(answer.recordings).toContainEqual(expect.objectContaining(running));
+  }
+  const { skipped, recordings: all } = await dispatch("conf.transcribeAll", { id });
+  expect(skipped).toBe(1);
+  expect(all.map(({ transcript_status }) => transcript_status)).toEqual(["processing", "processing"]);
+});

@@ -1,0 +1,70 @@
+import { expect, test } from "vitest";
+import { startCommands } from "../../testing/startCommands.ts";
+
+async function startLinks() {
+  const domain = await startCommands();
+  const { dispatch, service } = domain;
+  // Only a session finds links of another group.
+  await domain.withWindowGroup("logistika", () => dispatch("tags.sync"));
+  const [meeting] = service.groups.get("logistika")?.conferences ?? [];
+  const presentation = service.groups.get("sales")?.conferences.find(({ guest_password }) => guest_password);
+  if (!meeting || !presentation) throw new Error("The sample groups have changed");
+  return { ...domain, meeting, presentation };
+}
+
+test("a link of another group is found there, and entered as a member of it", async () => {
+  const { dispatch, service, preferences, meeting } = await startLinks();
+  const url = `${service.origin}/moderator/${meeting.moderator_link_hash}`;
+  const { viaGroup, info, browserUrl } = await dispatch("conf.linkInfo", { url });
+  expect({ viaGroup, title: info?.title, browserUrl }).toEqual({
+    viaGroup: "logistika",
+    title: meeting.title,
+    browserUrl: null,
+  });
+  const room = await dispatch("conf.linkJoin", { url, fullName: " Анна ", viaGroup });
+  expect(room.url).toContain("/g/logistika/room/");
+  expect((await preferences.load()).activeGroupId).toBe("sales");
+});
+
+test("a link of a group that is not connected is entered as a guest, at a server of the service only", async () => {
+  const { dispatch, service, groupManager, meeting } = await startLinks();
+  await groupManager.removeConnection("logistika");
+  const path = `/g/logistika/conferences/guest/${meeting.guest_link_hash}`;
+  const url = `${service.origin}${path}`;
+  const { anon, browserUrl } = await dispatch("conf.linkInfo", { url });
+  expect({ anon, browserUrl }).toEqual({
+    anon: { origin: service.origin, group: "logistika" },
+    browserUrl: url,
+  });
+  const room = await dispatch("conf.linkJoin", { url, fullName: "Анна", anon });
+  expect(room.url).toContain("/g/logistika/room/");
+  expect(service.log.at(-1)?.headers.cookie).toBeUndefined();
+
+  const foreign = `https://evil.example${path}`;
+  const invalid = "Ссылка недействительна или устарела";
+  await expect(dispatch("conf.linkInfo", { url: foreign })).rejects.toThrow(invalid);
+  await expect(dispatch("conf.linkJoin", { url: foreign, fullName: "Анна", anon })).rejects.toThrow(invalid);
+});
+
+test("a link of the group itself asks for the password, and can be kept", async () => {
+  const { dispatch, service, presentation } = await startLinks();
+  const url = `Приходите: ${service.origin}/g/sales/conferences/guest/${presentation.guest_link_hash}`;
+  expect(await dispatch("conf.linkInfo", { url })).toMatchObject({
+    group: "sales",
+    info: { requires_password: true },
+    browserUrl: null,
+  });
+  const guest = { url, fullName: "Анна" };
+  await expect(dispatch("conf.linkJoin", guest)).rejects.toThrow("Неверный пароль для входа");
+  await dispatch("conf.linkJoin", { ...guest, password: "2027" });
+  await dispatch("conf.linkClaim", { url });
+  expect(await dispatch("conf.list", { search: presentation.title })).toHaveLength(1);
+});
+
+test.each([
+  { url: "https://korvan.example/guest/abcde", error: "Это не ссылка на видеоконференцию" },
+  { url: "https://korvan.example/guest/abcdef", error: "Не удалось найти эту видеоконференцию" },
+])("$url: $error", async ({ url, error }) => {
+  const { dispatch } = await startCommands();
+  await expect(dispatch("conf.linkInfo", { url })).rejects.toThrow(error);
+});

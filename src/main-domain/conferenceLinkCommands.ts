@@ -1,0 +1,141 @@
+import { type JoinAnswer, type LinkInfo, roomUrlOf } from "../domain/services/client/conferences.ts";
+import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { type ConferenceLink, parseConferenceLinkUrl } from "../domain/utils/parseConferenceLinkUrl.ts";
+import { isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
+import { isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
+import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
+import { orEmpty } from "./orEmpty.ts";
+import { conferenceSync, groupManager, savrionClient } from "./services.ts";
+
+/** Invite links, also those of groups that are not connected here. None of these changes the active group. */
+export const CONFERENCE_LINK_COMMANDS = {
+  "conf.linkInfo": orEmpty(confLinkInfo),
+  "conf.linkJoin": orEmpty(confLinkJoin),
+  "conf.linkClaim": orEmpty(confLinkClaim),
+};
+
+const INVALID_LINK = "Ссылка недействительна или устарела";
+
+/** What a refusal means when it concerns a link. */
+const MEANINGS: Partial<Record<number, string>> = {
+  403: "Неверный пароль для входа",
+  404: INVALID_LINK,
+  410: "Эта видеоконференция уже завершилась",
+};
+
+export type ConferenceLinkInfo = {
+  kind: ConferenceLink["kind"];
+  hash: string;
+  /** As the link names it. */
+  group: string | null;
+  info: LinkInfo | null;
+  /** Where the conference can be entered in a browser. */
+  browserUrl: string | null;
+  /** Another connected group that knows the link; the user enters as its member. */
+  viaGroup?: string;
+  viaGroupName?: string;
+  /** Where the user enters as a guest, because no connected group knows the link. */
+  anon?: { origin: string; group: string };
+};
+
+/** A server knows a link only under the address of its group, and many links don't name it. So each group is asked. */
+export async function confLinkInfo({ url }: { url: string }): Promise<ConferenceLinkInfo> {
+  const { kind, hash, group = null } = linkIn(url);
+  const text = url.trim();
+  const link = { kind, hash, group, browserUrl: group && /^https?:\/\//i.test(text) ? text : null };
+
+  if (await savrionClient.hasGroupContext()) {
+    try {
+      const { getModeratorLinkInfo, getGuestLinkInfo } = savrionClient;
+      return { ...link, info: await (kind === "moderator" ? getModeratorLinkInfo : getGuestLinkInfo)(hash) };
+    } catch (error) {
+      if (!isMissing(error)) throw explained(error);
+    }
+    const found = await findInOtherGroups(kind, hash);
+    if (found) return { ...link, ...found };
+  }
+
+  if (!group) {
+    throw new Error(
+      "Не удалось найти эту видеоконференцию в ваших группах. Попросите у организатора полную ссылку приглашения или подключитесь к группе.",
+    );
+  }
+  const origin = originOf(text);
+  const info = await savrionClient.linkInfoAnonymous(origin, group, kind, hash).catch(throwExplained);
+  return { ...link, info, anon: { origin, group } };
+}
+
+async function findInOtherGroups(kind: ConferenceLink["kind"], hash: string) {
+  for (const { short_name, display_name } of await groupManager.listConnections()) {
+    if (short_name === currentWindowGroup()) continue;
+    try {
+      const info = await savrionClient.linkInfoViaGroup(short_name, kind, hash);
+      return { info, viaGroup: short_name, viaGroupName: display_name || short_name };
+    } catch {
+      // Whatever keeps this group from answering, the next one may know the link.
+    }
+  }
+  return null;
+}
+
+type LinkJoin = {
+  url: string;
+  fullName: string;
+  password?: string;
+} & {
+  /** As `conf.linkInfo` has answered them. */
+  [Place in "viaGroup" | "anon"]?: ConferenceLinkInfo[Place] | null;
+};
+
+/** Answers the address of the room. */
+export async function confLinkJoin({ url, fullName, password, viaGroup, anon }: LinkJoin) {
+  const { kind, hash } = linkIn(url);
+  const full_name = fullName?.trim();
+  if (!full_name) throw new Error("Введите, как вас представить");
+  const guest = { full_name, password };
+
+  function join(): Promise<JoinAnswer> {
+    if (anon) return savrionClient.linkJoinAnonymous(originOf(url), anon.group, kind, hash, guest);
+    if (viaGroup) return savrionClient.linkJoinViaGroup(viaGroup, kind, hash, guest);
+    return kind === "moderator"
+      ? savrionClient.moderatorLinkJoin(hash, guest)
+      : savrionClient.guestLinkJoin(hash, guest);
+  }
+
+  const roomUrl = roomUrlOf(await join().catch(throwExplained));
+  if (!roomUrl) throw new Error("Сервер не вернул ссылку на комнату");
+  return { url: roomUrl };
+}
+
+/** Puts the conference of a guest link onto the user's own list. */
+export async function confLinkClaim({ url }: { url: string }) {
+  const { kind, hash } = linkIn(url);
+  if (kind === "moderator") throw new Error("Добавить в свои можно только по гостевой ссылке");
+  await savrionClient.claimGuestLink(hash).catch(throwExplained);
+  // A failed pull has been logged, and the conference comes with the next one.
+  await conferenceSync.pull().catch(() => {});
+  return { ok: true as const };
+}
+
+function linkIn(text: string) {
+  const link = parseConferenceLinkUrl(text ?? "");
+  if (!link) throw new Error("Это не ссылка на видеоконференцию — нужна гостевая или модераторская");
+  return link;
+}
+
+/** Whoever sends somebody a link must not choose which servers this computer talks to. */
+function originOf(url: string) {
+  const text = url.trim();
+  const origin = /^https?:/i.test(text) ? URL.parse(text)?.origin : DEFAULT_SERVICE_ADDRESS;
+  if (!origin || !isValidSavrionBaseUrl(origin)) throw new Error(INVALID_LINK);
+  return origin;
+}
+
+function explained(error: unknown) {
+  const meaning = MEANINGS[statusOf(error) ?? 0];
+  return meaning ? new Error(meaning, { cause: error }) : error;
+}
+
+function throwExplained(error: unknown): never {
+  throw explained(error);
+}
