@@ -4,6 +4,7 @@ import type { BridgeEvent, ChatEvents, EventSink } from "../../src/domain/utils/
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import type { WindowRegistry } from "../windows/WindowRegistry.ts";
 import { CHANNELS } from "./channels.ts";
+import { joinTokens } from "./joinTokens.ts";
 
 /** Start and end of an answer. Its text comes in hundreds of events, which would only fill the log. */
 const LOGGED_KINDS = ["streaming-start", "done", "error", "stopped", "paused"] as const;
@@ -16,13 +17,15 @@ type LoggedEvent = Extract<ChatEvent, { kind: (typeof LOGGED_KINDS)[number] }>;
  * of one group's work goes only to windows of that group; a window that has not said yet what it shows gets all.
  */
 export function createChatEventSink(shell: DesktopShell, windows: WindowRegistry): EventSink<ChatEvents> {
-  return (event) => {
-    if (isLogged(event)) diagFileLog("chat", `${event.kind} ${brief(event.payload)}`);
-    const group = currentWindowGroup();
+  const send = joinTokens((event, group) => {
     for (const window of shell.windows()) {
       const shown = windows.groupOf(window.page.id);
       if (!group || !shown || group === shown) window.page.send(CHANNELS.chatEvent, event);
     }
+  });
+  return (event) => {
+    if (isLogged(event)) diagFileLog("chat", `${event.kind} ${brief(event.payload)}`);
+    send(event, currentWindowGroup());
   };
 }
 

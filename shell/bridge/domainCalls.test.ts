@@ -30,7 +30,7 @@ test("windows of two groups call at the same time and nothing crosses", async ()
   const emit = emitInto(createChatEventSink(shell, windows));
   registerDomainCalls(shell, windows, async (_command, payload) => {
     await sleep(Math.random() * 5);
-    emit("token", { dialogId: 5, text: String(currentWindowGroup()) });
+    emit("status", { dialogId: 5, label: String(currentWindowGroup()) });
     return payload;
   });
   const alpha = open("alpha");
@@ -48,7 +48,7 @@ test("windows of two groups call at the same time and nothing crosses", async ()
   ] as const) {
     const event = {
       channel: "chat:event",
-      payload: { kind: "token", payload: { dialogId: 5, text: group } },
+      payload: { kind: "status", payload: { dialogId: 5, label: group } },
     };
     expect(window.page.sent).toEqual(Array(10).fill(event));
   }
