@@ -4,7 +4,7 @@ import type { GrowingAnswer } from "./GrowingAnswer.ts";
 
 type Props = {
   answer: GrowingAnswer;
-  isStreaming: boolean;
+  isWorking: boolean;
   label: string | null;
 };
 
@@ -17,20 +17,20 @@ const CHAT_STATUS_LABELS: Record<string, string> = {
 };
 
 /** Says what the assistant is doing while nothing new can be read. */
-export function AnswerStatus({ answer, isStreaming, label }: Props) {
+export function AnswerStatus({ answer, isWorking, label }: Props) {
   const subscribe = useCallback(
     (notify: () => void) => {
       const unsubscribe = answer.subscribe(notify);
       // No event tells that nothing comes.
-      const timer = isStreaming ? setInterval(notify, CHECK_MS) : undefined;
+      const timer = isWorking ? setInterval(notify, CHECK_MS) : undefined;
       return () => {
         unsubscribe();
         clearInterval(timer);
       };
     },
-    [answer, isStreaming],
+    [answer, isWorking],
   );
   const isQuiet = useSyncExternalStore(subscribe, () => answer.isQuiet());
   const text = label ? (CHAT_STATUS_LABELS[label] ?? label) : "Генерируем ответ…";
-  return <WaveLine>{isStreaming && isQuiet && text}</WaveLine>;
+  return <WaveLine>{isWorking && isQuiet && text}</WaveLine>;
 }

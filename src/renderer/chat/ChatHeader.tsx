@@ -86,7 +86,7 @@ export function ChatHeader(props: Props) {
           />
         )}
         {isStreaming && (
-          <Button tone="danger" icon="square" iconSize={12} onClick={props.onStop}>
+          <Button tone="danger" small icon="square" iconSize={12} onClick={props.onStop}>
             Стоп
           </Button>
         )}

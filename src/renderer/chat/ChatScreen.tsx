@@ -9,15 +9,18 @@ import { Icon } from "../kit/Icon.tsx";
 import { TabShown } from "../kit/TabShown.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import { useReportOpenEntity, useReportTabTitle } from "../tabs/TabReport.tsx";
 import { Dictation } from "../voice/Dictation.tsx";
 import { VoiceBundlesModal } from "../voice/VoiceBundlesModal.tsx";
 import { AnswerStatus } from "./AnswerStatus.tsx";
+import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
 import { ChatHeader } from "./ChatHeader.tsx";
 import { type ChatOptions, DEFAULT_CHAT_OPTIONS } from "./chatOptions.ts";
 import { dialogOwnership } from "./dialogOwnership.ts";
 import type { DialogChange, ShownMessage } from "./dialogState.ts";
+import { insertIntoField } from "./insertAtCaret.ts";
 import { MessageList } from "./MessageList.tsx";
 import { PauseBanner } from "./PauseBanner.tsx";
 import { SlowVoiceOffer } from "./SlowVoiceOffer.tsx";
@@ -42,6 +45,7 @@ type Props = {
   onHome: () => void;
   onOpenDocuments?: () => void;
   openViewTab?: OpenViewTab;
+  onOpenDocumentRef: OpenDocumentRef;
   onUserMessage: (dialogId: number) => void;
 };
 
@@ -51,7 +55,7 @@ const readUserId = () => callDomain("chat.currentUserId");
 /** One dialog with the assistant. */
 export function ChatScreen(props: Props) {
   const { dialogId, groupShort, prefillSettings = DEFAULT_CHAT_OPTIONS } = props;
-  const [options] = useState(prefillSettings);
+  const [options, setOptions] = useState(prefillSettings);
   const input = useQuestionText(props.draftKey, props);
   const { text, edited } = input;
   const reading = useAutoRead(dialogId);
@@ -131,7 +135,8 @@ export function ChatScreen(props: Props) {
   const column = useColumnWidth(groupShort);
   const columnWidth = column.width ?? COLUMN_WIDTHS.usual;
   const { beginEdit } = input;
-  const actions = useMemo(() => ({ onEdit: beginEdit }), [beginEdit]);
+  const { onOpenDocumentRef } = props;
+  const actions = useMemo(() => ({ onEdit: beginEdit, onOpenDocumentRef }), [beginEdit, onOpenDocumentRef]);
 
   return (
     <section className="chat" style={{ "--column": `${columnWidth}px` } as CSSProperties}>
@@ -174,7 +179,7 @@ export function ChatScreen(props: Props) {
         <div hidden={isStreaming}>
           <SlowVoiceOffer />
         </div>
-        <AnswerStatus answer={answer} isStreaming={isStreaming} label={state.status} />
+        <AnswerStatus answer={answer} isWorking={isStreaming && !pause} label={state.status} />
         {pause && (
           <PauseBanner
             key={`${pause.runId} ${pause.goesOn}`}
@@ -216,26 +221,34 @@ export function ChatScreen(props: Props) {
                 </Button>
               </ComposerLine>
             ) : (
-              state.hasOffer &&
-              !isStreaming && (
-                <ComposerLine>
-                  <Button
-                    small
-                    onClick={() => {
-                      dispatch({ kind: "asked", payload: {} });
-                      asking.askAgainAtLength();
-                    }}
-                  >
-                    Кликните для развернутого ответа
-                  </Button>
-                  <IconButton
-                    icon="x"
-                    size={13}
-                    label="Закрыть"
-                    onClick={() => dispatch({ kind: "offer-closed", payload: {} })}
-                  />
-                </ComposerLine>
-              )
+              <ChatControlsPanel
+                options={options}
+                onChange={setOptions}
+                messageText={text}
+                onInsertDocuments={(references) => insertIntoField(field.current, references, input.setText)}
+                isStreaming={isStreaming}
+                tagWarning={asking.tagWarning}
+              >
+                {state.hasOffer && !isStreaming && (
+                  <span className="answer-offer">
+                    <Button
+                      small
+                      onClick={() => {
+                        dispatch({ kind: "asked", payload: {} });
+                        asking.askAgainAtLength();
+                      }}
+                    >
+                      Кликните для развернутого ответа
+                    </Button>
+                    <IconButton
+                      icon="x"
+                      size={13}
+                      label="Закрыть"
+                      onClick={() => dispatch({ kind: "offer-closed", payload: {} })}
+                    />
+                  </span>
+                )}
+              </ChatControlsPanel>
             )
           }
         />

@@ -167,6 +167,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
             onHome={onHome}
             onOpenDocuments={props.onOpenDocuments}
             openViewTab={openViewTab}
+            onOpenDocumentRef={props.onOpenDocumentRef}
             onUserMessage={pin}
           />
         ) : (

@@ -1,13 +1,16 @@
 import { memo } from "react";
+import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import { AnswerText } from "./AnswerText.tsx";
 import type { ShownMessage } from "./dialogState.ts";
 import { MessageMetaRow } from "./MessageMetaRow.tsx";
+import { QuestionText } from "./QuestionText.tsx";
 
 /** What can be done with a message. One object for all, which never changes. */
 export type MessageActions = {
   onOpenTrace?: (traceId: string) => void;
   onShare?: () => void;
   onEdit: (message: ShownMessage) => void;
+  onOpenDocumentRef: OpenDocumentRef;
 };
 
 type Props = {
@@ -26,7 +29,11 @@ export const Message = memo(({ message, authorName, isGrowing, canEdit, actions 
   return (
     <article className={isOwn ? "message own" : "message"}>
       <div className="bubble">
-        {isOwn ? content : <AnswerText text={content} tail={isGrowing && <span className="caret" />} />}
+        {isOwn ? (
+          <QuestionText text={content} onOpenDocumentRef={actions.onOpenDocumentRef} />
+        ) : (
+          <AnswerText text={content} tail={isGrowing && <span className="caret" />} />
+        )}
       </div>
       {!isGrowing && <MessageMetaRow {...actions} {...{ message, authorName, onEdit }} />}
     </article>
