@@ -18,11 +18,14 @@ const MINUTE_MS = 60_000;
 const RESUMABLE_MS = 30 * MINUTE_MS;
 const PAUSED_RESUMABLE_MS = 24 * 60 * MINUTE_MS;
 
+/** With `isStored` the answer is what stands here, and comes at once. */
+type Opening = { dialogId: number; isStored?: boolean };
+
 /** Opens a dialog: with what its server has, or as it is here when that cannot be reached. */
-export async function chatGetMessages({ dialogId }: { dialogId: number }): Promise<OpenedDialog> {
+export async function chatGetMessages({ dialogId, isStored = false }: Opening): Promise<OpenedDialog> {
   const known = await dialogs.getById(dialogId);
   let isWaiting = false;
-  if (known?.server_id && !isOfflineCooldown()) {
+  if (known?.server_id && !isStored && !isOfflineCooldown()) {
     try {
       isWaiting = await pullDialog(known, known.server_id);
     } catch (error) {
@@ -32,7 +35,7 @@ export async function chatGetMessages({ dialogId }: { dialogId: number }): Promi
   }
   return {
     dialog: await dialogs.getById(dialogId),
-    messages: await messages.getByDialog(dialogId),
+    messages: (await messages.getByDialog(dialogId)).map(({ sources, ...message }) => message),
     resumable: isWaiting || chatFlow.isBusyWith(dialogId),
   };
 }

@@ -87,7 +87,8 @@ export type AnswerWithSources = Omit<MessageRow, "sources"> & { sources: AnswerS
 
 export type OpenedDialog = {
   dialog: DialogRow | null;
-  messages: MessageRow[];
+  /** Their sources are many times their size, and only those of the last answer are ever looked at. */
+  messages: Omit<MessageRow, "sources">[];
   /** Whether an answer is still on its way, so that the screen asks for it again. */
   resumable: boolean;
 };

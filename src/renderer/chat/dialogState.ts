@@ -5,6 +5,7 @@ import {
   type DialogAccess,
   type DialogRow,
   type MessageRow,
+  type OpenedDialog,
 } from "../../domain/utils/chat.ts";
 import { showChapters } from "./GrowingAnswer.ts";
 
@@ -38,7 +39,7 @@ export type DialogState = {
 
 /** What the screen itself brings about. */
 type OwnChanges = {
-  opened: { dialog: DialogRow | null; messages: MessageRow[] };
+  opened: Omit<OpenedDialog, "resumable">;
   failed: { message: string };
   asked: Record<never, never>;
   tried: Record<never, never>;
