@@ -1,4 +1,4 @@
-import { chatGetMessages } from "./chatGetMessages.ts";
+import { chatGetMessages, chatGetNewestMessages } from "./chatGetMessages.ts";
 import { requireServerDialog } from "./requireServerDialog.ts";
 import { chatFlow, messages, savrionClient } from "./services.ts";
 
@@ -11,6 +11,7 @@ export const CHAT_COMMANDS = {
   "chat.resumeActiveJob": chatFlow.resumeActiveJob,
   "chat.isBusy": chatFlow.isBusy,
   "chat.getMessages": chatGetMessages,
+  "chat.getNewestMessages": chatGetNewestMessages,
   "chat.editMessage": chatEditMessage,
   "chat.getFragments": chatGetFragments,
   "chat.getDocumentChunks": chatGetDocumentChunks,

@@ -1,5 +1,5 @@
 import type { ServiceDialog, ServiceMessage } from "../domain/services/client/dialogs.ts";
-import type { DialogRow, OpenedDialog } from "../domain/utils/chat.ts";
+import type { DialogRow, MessageRow, OpenedDialog } from "../domain/utils/chat.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 import {
@@ -14,18 +14,17 @@ import {
 } from "./services.ts";
 import { emitChatEvent } from "./sinks.ts";
 
+/** More than a window shows at once. */
+const NEWEST_COUNT = 40;
 const MINUTE_MS = 60_000;
 const RESUMABLE_MS = 30 * MINUTE_MS;
 const PAUSED_RESUMABLE_MS = 24 * 60 * MINUTE_MS;
 
-/** With `isStored` the answer is what stands here, and comes at once. */
-type Opening = { dialogId: number; isStored?: boolean };
-
 /** Opens a dialog: with what its server has, or as it is here when that cannot be reached. */
-export async function chatGetMessages({ dialogId, isStored = false }: Opening): Promise<OpenedDialog> {
+export async function chatGetMessages({ dialogId }: { dialogId: number }): Promise<OpenedDialog> {
   const known = await dialogs.getById(dialogId);
   let isWaiting = false;
-  if (known?.server_id && !isStored && !isOfflineCooldown()) {
+  if (known?.server_id && !isOfflineCooldown()) {
     try {
       isWaiting = await pullDialog(known, known.server_id);
     } catch (error) {
@@ -35,10 +34,22 @@ export async function chatGetMessages({ dialogId, isStored = false }: Opening): 
   }
   return {
     dialog: await dialogs.getById(dialogId),
-    messages: (await messages.getByDialog(dialogId)).map(({ sources, ...message }) => message),
+    messages: (await messages.getByDialog(dialogId)).map(withoutSources),
     resumable: isWaiting || chatFlow.isBusyWith(dialogId),
   };
 }
+
+/** The end of a dialog as it stands here, to be read while the server is asked for the whole. */
+export async function chatGetNewestMessages({ dialogId }: { dialogId: number }) {
+  const { newest, earlierCount } = await messages.getNewest(dialogId, NEWEST_COUNT);
+  return {
+    dialog: await dialogs.getById(dialogId),
+    messages: newest.map(withoutSources),
+    earlierCount,
+  };
+}
+
+const withoutSources = ({ sources, ...message }: MessageRow) => message;
 
 /** Answers whether the dialog ends with a question that the server is still at. */
 async function pullDialog(dialog: DialogRow, serverId: number) {

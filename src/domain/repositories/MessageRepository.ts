@@ -51,6 +51,20 @@ export class MessageRepository {
     return db.getAllAsync<MessageRow>("SELECT * FROM messages WHERE dialog_id = ? ORDER BY id", [dialogId]);
   }
 
+  /** The last messages of a dialog, and how many stand before them. */
+  async getNewest(dialogId: number, limit: number) {
+    const db = await this.#openDb();
+    const newest = await db.getAllAsync<MessageRow>(
+      "SELECT * FROM messages WHERE dialog_id = ? ORDER BY id DESC LIMIT ?",
+      [dialogId, limit],
+    );
+    const row = await db.getFirstAsync<{ count: number }>(
+      "SELECT COUNT(*) AS count FROM messages WHERE dialog_id = ?",
+      [dialogId],
+    );
+    return { newest: newest.reverse(), earlierCount: (row?.count ?? 0) - newest.length };
+  }
+
   async getById(id: number) {
     const db = await this.#openDb();
     return db.getFirstAsync<MessageRow>("SELECT * FROM messages WHERE id = ?", [id]);

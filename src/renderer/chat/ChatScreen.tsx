@@ -164,6 +164,7 @@ export function ChatScreen(props: Props) {
       {messages ? (
         <MessageList
           messages={messages}
+          earlierCount={state.earlierCount}
           answer={answer}
           isStreaming={isStreaming}
           authorName={authorName}

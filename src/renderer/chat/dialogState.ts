@@ -28,6 +28,8 @@ export type DialogState = {
   dialog: DialogRow | null;
   /** Missing until they have been read. */
   messages?: readonly ShownMessage[];
+  /** So many come before them that have not been read yet. */
+  earlierCount: number;
   isStreaming: boolean;
   status: string | null;
   chapters: unknown[];
@@ -39,6 +41,8 @@ export type DialogState = {
 
 /** What the screen itself brings about. */
 type OwnChanges = {
+  /** The end of the dialog as it stands here, while the whole of it is on its way. */
+  glimpsed: Omit<OpenedDialog, "resumable"> & { earlierCount: number };
   opened: Omit<OpenedDialog, "resumable">;
   failed: { message: string };
   asked: Record<never, never>;
@@ -53,6 +57,7 @@ export type DialogChange = BridgeEvent<ChatEvents & OwnChanges>;
 
 export const UNREAD_DIALOG: DialogState = {
   dialog: null,
+  earlierCount: 0,
   isStreaming: false,
   status: null,
   chapters: [],
@@ -64,8 +69,13 @@ export const UNREAD_DIALOG: DialogState = {
 /** The text of an answer while it grows is kept apart, in a `GrowingAnswer`. */
 export function changeDialog(state: DialogState, { kind, payload }: DialogChange): DialogState {
   switch (kind) {
-    case "opened":
-      return { ...state, dialog: payload.dialog, messages: withQuestion(payload.messages, state) };
+    case "glimpsed":
+      // Without messages it may only not have been fetched yet.
+      return state.messages || payload.messages.length === 0 ? state : { ...state, ...payload };
+    case "opened": {
+      const { dialog, messages } = payload;
+      return { ...state, dialog, messages: withQuestion(messages, state), earlierCount: 0 };
+    }
     case "failed":
       return { ...state, error: payload.message, messages: state.messages ?? [] };
     case "asked":

@@ -19,16 +19,12 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
   const [state, dispatch] = useReducer(changeDialog, UNREAD_DIALOG);
   const [answer] = useState(() => new GrowingAnswer());
   const newestRead = useRef(0);
-  const newestShown = useRef(0);
 
   /** Answers the server's id of the dialog when an answer is still on its way there. */
   const read = useCallback(async () => {
     const turn = ++newestRead.current;
     const { resumable, ...opened } = await callDomain("chat.getMessages", { dialogId });
-    if (turn === newestRead.current) {
-      newestShown.current = turn;
-      dispatch({ kind: "opened", payload: opened });
-    }
+    if (turn === newestRead.current) dispatch({ kind: "opened", payload: opened });
     return resumable ? opened.dialog?.server_id : null;
   }, [dialogId]);
 
@@ -38,19 +34,11 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
   );
   const reload = useCallback(() => read().catch(showFailure), [read, showFailure]);
 
-  /** What stands here can be read while the server is asked. An empty dialog may only not have been fetched yet. */
-  const showStored = useCallback(
-    async (signal: AbortSignal) => {
-      const opened = await callDomain("chat.getMessages", { dialogId, isStored: true });
-      const isNeeded = !signal.aborted && newestShown.current === 0 && opened.messages.length > 0;
-      if (isNeeded) dispatch({ kind: "opened", payload: opened });
-    },
-    [dialogId],
-  );
-
   const open = useEffectEvent(async (signal: AbortSignal) => {
-    // The whole answer tells why it fails.
-    showStored(signal).catch(() => {});
+    callDomain("chat.getNewestMessages", { dialogId })
+      .then((newest) => dispatch({ kind: "glimpsed", payload: newest }))
+      // The whole dialog tells why it cannot be read.
+      .catch(() => {});
     try {
       const dialogServerId = await read();
       if (signal.aborted) return;
