@@ -208,8 +208,11 @@ test.each([
   }
   rmSync(join(profile, "data"), { recursive: true });
   const domain = await startDomain(profile, encryption);
+  const registration = { pushOwnTopic: "up-1", pushSyncedGroups: ["newer|anna@example.org"] };
+  await domain.preferences.save(registration);
 
   expect(await domain.backupsRestore({ uri })).toMatchObject({ credsRestored: expected.length > 0 });
+  expect(await domain.preferences.load()).toMatchObject(registration);
   const connections = await domain.groupCredentials.list();
   expect(connections.map(({ password }) => password)).toEqual(expected);
   expect(await domain.preferences.getUpdateHostOverride()).toBeNull();

@@ -4,6 +4,7 @@ import { errorMessage } from "../../utils/errorMessage.ts";
 import { isValidSavrionBaseUrl } from "../../utils/serverAddress.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
+import { pushRegistration } from "../preferences/pushPreferences.ts";
 import { storedText } from "../preferences/storedText.ts";
 import { credentialsCompanionOf } from "./backupNames.ts";
 
@@ -110,8 +111,9 @@ export class CredentialsCompanion {
     if (key === STATE_KEY) await this.#secureStore.setItemAsync(key, JSON.stringify(content));
     else if (key === GROUPS_KEY) await this.#groupCredentials.replaceAll(content);
     else {
-      const { updateHostOverride } = await this.#preferences.load();
-      await this.#preferences.replaceAll({ updateHostOverride, ...content });
+      const present = await this.#preferences.load();
+      const { updateHostOverride } = present;
+      await this.#preferences.replaceAll({ updateHostOverride, ...content, ...pushRegistration(present) });
     }
   }
 }

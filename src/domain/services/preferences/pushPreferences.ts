@@ -1,5 +1,5 @@
 import { accessorsOf, isNotFalse, oneOf, orNull } from "./accessorsOf.ts";
-import { type ConferenceSelfPush, DEFAULTS } from "./Preferences.ts";
+import { type ConferenceSelfPush, DEFAULTS, type Preferences } from "./Preferences.ts";
 import type { PreferencesRecord } from "./PreferencesRecord.ts";
 
 type SelfPushLevel = {
@@ -88,6 +88,15 @@ export function pushPreferences(record: PreferencesRecord) {
     getPushLastMsgId: get("pushLastMsgId", orNull),
     setPushLastMsgId: set("pushLastMsgId", orNull<string>),
   };
+}
+
+/**
+ * What this computer has agreed with the gateway since it was set up. A backup no longer knows what is registered there,
+ * and what is not known would never be taken back.
+ */
+export function pushRegistration(present: Preferences): Partial<Preferences> {
+  const { pushOwnTopic, pushSyncedGroups, pushLastSyncedEndpoint, pushLastMsgId } = present;
+  return pushOwnTopic ? { pushOwnTopic, pushSyncedGroups, pushLastSyncedEndpoint, pushLastMsgId } : {};
 }
 
 /** Conferences of different groups bear the same numbers. */
