@@ -24,8 +24,8 @@ type Props = {
   onOpenDocuments?: () => void;
   openViewTab?: OpenViewTab;
   onReload: () => void;
-  onShare?: () => void;
-  onOpenFragments?: () => void;
+  onShare: () => void;
+  onOpenFragments: () => void;
   onToggleReading: () => void;
   onStop: () => void;
 };
@@ -63,10 +63,8 @@ export function ChatHeader(props: Props) {
             onClick={props.onReload}
           />
         )}
-        {props.onShare && <IconButton icon="share2" label="Поделиться диалогом" onClick={props.onShare} />}
-        {props.onOpenFragments && (
-          <IconButton icon="layers" label="Фрагменты диалога" onClick={props.onOpenFragments} />
-        )}
+        <IconButton icon="share2" label="Поделиться диалогом" onClick={props.onShare} />
+        <IconButton icon="layers" label="Фрагменты диалога" onClick={props.onOpenFragments} />
         <FullscreenToggleButton isCovered={props.isCovered} />
         {props.hasMessages && (
           <IconButton

@@ -18,12 +18,15 @@ import { AnswerStatus } from "./AnswerStatus.tsx";
 import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
 import { ChatHeader } from "./ChatHeader.tsx";
 import { type ChatOptions, DEFAULT_CHAT_OPTIONS } from "./chatOptions.ts";
+import { DialogShareModal } from "./DialogShareModal.tsx";
 import { dialogOwnership } from "./dialogOwnership.ts";
 import type { DialogChange, ShownMessage } from "./dialogState.ts";
+import { FragmentsScreen } from "./FragmentsScreen.tsx";
 import { insertIntoField } from "./insertAtCaret.ts";
 import { MessageList } from "./MessageList.tsx";
 import { PauseBanner } from "./PauseBanner.tsx";
 import { SlowVoiceOffer } from "./SlowVoiceOffer.tsx";
+import { TraceModal } from "./TraceModal.tsx";
 import { useAsking } from "./useAsking.ts";
 import { useAutoRead } from "./useAutoRead.ts";
 import { COLUMN_WIDTHS, useColumnWidth } from "./useColumnWidth.ts";
@@ -51,6 +54,9 @@ type Props = {
 
 const readUser = () => callDomain("group.activeUser");
 const readUserId = () => callDomain("chat.currentUserId");
+
+/** What lies over the dialog. */
+type Cover = "share" | "fragments" | { traceId: string };
 
 /** One dialog with the assistant. */
 export function ChatScreen(props: Props) {
@@ -136,7 +142,17 @@ export function ChatScreen(props: Props) {
   const columnWidth = column.width ?? COLUMN_WIDTHS.usual;
   const { beginEdit } = input;
   const { onOpenDocumentRef } = props;
-  const actions = useMemo(() => ({ onEdit: beginEdit, onOpenDocumentRef }), [beginEdit, onOpenDocumentRef]);
+  const [cover, setCover] = useState<Cover | null>(null);
+  const uncover = () => setCover(null);
+  const actions = useMemo(
+    () => ({
+      onEdit: beginEdit,
+      onOpenDocumentRef,
+      onOpenTrace: (traceId: string) => setCover({ traceId }),
+      onShare: () => setCover("share"),
+    }),
+    [beginEdit, onOpenDocumentRef],
+  );
 
   return (
     <section className="chat" style={{ "--column": `${columnWidth}px` } as CSSProperties}>
@@ -146,13 +162,15 @@ export function ChatScreen(props: Props) {
         dialogServerId={dialog?.server_id}
         hasMessages={(messages?.length ?? 0) > 0}
         isStreaming={isStreaming}
-        isCovered={false}
+        isCovered={cover !== null}
         readsAloud={reading.isOn}
         onBack={props.onBack}
         onHome={props.onHome}
         onOpenDocuments={props.onOpenDocuments}
         openViewTab={props.openViewTab}
         onReload={reload}
+        onShare={actions.onShare}
+        onOpenFragments={() => setCover("fragments")}
         onToggleReading={reading.toggle}
         onStop={() => callDomain("chat.stop").catch(showFailure)}
       />
@@ -267,6 +285,19 @@ export function ChatScreen(props: Props) {
           onReset={column.resetWidth}
         />
       </div>
+      {cover === "share" && (
+        <DialogShareModal
+          dialogId={dialogId}
+          accessLevel={dialog?.access_level ?? "group_members"}
+          shareHash={dialog?.share_link_hash ?? null}
+          onUpdated={(access) => dispatch({ kind: "shared", payload: access })}
+          onClose={uncover}
+        />
+      )}
+      {cover === "fragments" && (
+        <FragmentsScreen dialogId={dialogId} onOpenDocumentRef={onOpenDocumentRef} onClose={uncover} />
+      )}
+      {typeof cover === "object" && cover && <TraceModal traceId={cover.traceId} onClose={uncover} />}
       {reading.lacksVoices && <VoiceBundlesModal onClose={reading.onVoicesClosed} />}
     </section>
   );

@@ -7,8 +7,8 @@ import { QuestionText } from "./QuestionText.tsx";
 
 /** What can be done with a message. One object for all, which never changes. */
 export type MessageActions = {
-  onOpenTrace?: (traceId: string) => void;
-  onShare?: () => void;
+  onOpenTrace: (traceId: string) => void;
+  onShare: () => void;
   onEdit: (message: ShownMessage) => void;
   onOpenDocumentRef: OpenDocumentRef;
 };

@@ -10,8 +10,8 @@ type Props = {
   message: ShownMessage;
   /** The user's own name. */
   authorName: string;
-  onOpenTrace?: (traceId: string) => void;
-  onShare?: () => void;
+  onOpenTrace: (traceId: string) => void;
+  onShare: () => void;
   onEdit?: () => void;
 };
 
@@ -21,7 +21,7 @@ export function MessageMetaRow({ message, authorName, onOpenTrace, onShare, onEd
   const isOwn = role === "user";
   const stats = parseMessageStats(message.stats);
   const traceId = message.trace_id ?? stats?.trace_id;
-  const openTrace = traceId && onOpenTrace && (() => onOpenTrace(traceId));
+  const openTrace = traceId && (() => onOpenTrace(traceId));
   const { isCopied, copy } = useCopied(1500);
 
   return (
@@ -56,7 +56,7 @@ export function MessageMetaRow({ message, authorName, onOpenTrace, onShare, onEd
           label="Копировать"
           onClick={() => copy(content)}
         />
-        {onShare && <IconButton icon="link2" label="Поделиться ссылкой на диалог" onClick={onShare} />}
+        <IconButton icon="link2" label="Поделиться ссылкой на диалог" onClick={onShare} />
         {!isOwn && openTrace && <IconButton icon="search" label="Трассировка" onClick={openTrace} />}
       </span>
     </div>
