@@ -54,11 +54,13 @@ test("a question goes with its options, and comes back when no dialog can be cre
   expect(await question().inputValue()).toBe("Что со скидками?");
 
   await question().press("Enter");
-  await expect.poll(() => running.group.jobs.at(-1)?.request).toMatchObject({
-    query: "Что со скидками?",
-    analyze_doc_ids: [expect.any(Number)],
-    tag_ids: [running.group.tags.find(({ name }) => name === "Регламенты")?.id],
-  });
+  await expect
+    .poll(() => running.group.jobs.at(-1)?.request)
+    .toMatchObject({
+      query: "Что со скидками?",
+      analyze_doc_ids: [expect.any(Number)],
+      tag_ids: [running.group.tags.find(({ name }) => name === "Регламенты")?.id],
+    });
 
   // How to answer is kept for the next question; what this one was about is not.
   await button("Новый диалог").click();

@@ -58,7 +58,7 @@ export function DialogViewers({ dialogId }: { dialogId: number }) {
       <LoadState
         {...viewers}
         inline
-        loading={<Loading rows={1} rowHeight={36} />}
+        loading={<Loading rows={1} rowHeight={36} label="Загружаем…" />}
         empty={<p className="note">Пока никого. Найдите участника ниже и добавьте его.</p>}
       >
         {(rows) => (

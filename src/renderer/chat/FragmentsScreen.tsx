@@ -6,7 +6,6 @@ import { LoadState } from "../kit/LoadState.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { valueIn } from "../lib/serverRecord.ts";
 import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import { SourceRow } from "./SourceRow.tsx";
 
@@ -43,7 +42,8 @@ export function FragmentsScreen({ dialogId, onClose, onOpenDocumentRef }: Props)
               <Fragments>
                 {last.sources.map((source, index) => (
                   <SourceRow
-                    key={String(valueIn(source, "id", "chunk_id") ?? `fragment-${index}`)}
+                    // biome-ignore lint/suspicious/noArrayIndexKey: the server may give them no id, and none ever moves
+                    key={index}
                     source={source}
                     place={index + 1}
                     onOpenDocumentRef={onOpenDocumentRef}

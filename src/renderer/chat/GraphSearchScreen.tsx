@@ -53,7 +53,7 @@ export function GraphSearchScreen({ onClose }: { onClose: () => void }) {
     >
       <div className="graph-search">
         {error && <ErrorLine>Ошибка: {error}</ErrorLine>}
-        {isBusy && <Loading rowHeight={96} />}
+        {isBusy && <Loading rowHeight={96} label="Поиск..." />}
         {!hits && !isBusy && !error && (
           <EmptyState icon="search">Введите запрос для поиска по группе</EmptyState>
         )}

@@ -1,5 +1,6 @@
-import type { KeyboardEvent, ReactNode, Ref } from "react";
+import { type KeyboardEvent, type ReactNode, type RefObject, useContext, useEffect, useRef } from "react";
 import { Icon } from "./Icon.tsx";
+import { TabShown } from "./TabShown.ts";
 import "./Composer.css";
 
 type Props = {
@@ -18,7 +19,7 @@ type Props = {
   /** … to this height, in page pixels; then the text scrolls. */
   maxHeight?: number;
   onKeyDown?: (event: KeyboardEvent) => void;
-  fieldRef?: Ref<HTMLTextAreaElement>;
+  fieldRef?: RefObject<HTMLTextAreaElement | null>;
   /** Between the field and the send button: dictation. */
   tools?: ReactNode;
   /** How to answer: `ComposerLine`s, and `ComposerMore` around those that were opened. */
@@ -45,12 +46,15 @@ export function Composer({
   above,
   below,
 }: Props) {
+  const ownRef = useRef<HTMLTextAreaElement>(null);
+  const field = fieldRef ?? ownRef;
+  useFocusKept(field, disabled);
   return (
     <div className="composer">
       {above}
       <div className="composer-question">
         <textarea
-          ref={fieldRef}
+          ref={field}
           style={{ minHeight: `calc(${rows * 1.5}em + 12px)`, maxHeight }}
           aria-label={placeholder}
           placeholder={placeholder}
@@ -82,6 +86,17 @@ export function Composer({
       {below}
     </div>
   );
+}
+
+/** A field loses the focus when it is disabled. It gets it back afterwards, unless something else has taken it. */
+function useFocusKept(field: RefObject<HTMLTextAreaElement | null>, isDisabled: boolean) {
+  const isShown = useContext(TabShown);
+  const wasDisabled = useRef(isDisabled);
+  useEffect(() => {
+    const isFree = wasDisabled.current && !isDisabled;
+    wasDisabled.current = isDisabled;
+    if (isFree && isShown && document.activeElement === document.body) field.current?.focus();
+  }, [field, isDisabled, isShown]);
 }
 
 /** Options side by side; `apart` when each is a word with a field of its own. */
