@@ -81,7 +81,8 @@ test("looking at a dialog silences it, and not the one with its number in anothe
   }
   const unread = () => call(app.mainPage, "push.notificationsUnread");
   await expect.poll(unread).toEqual({ count: 2 });
-  expect(titles()).toEqual(["sales"]);
+  // Cards come in their order, so the other one would be there before it.
+  await expect.poll(titles).toEqual(["sales"]);
 });
 
 test("an uploaded document is told of once it has been processed", async () => {
