@@ -1,33 +1,15 @@
-import { Button } from "./kit/controls/Button.tsx";
-import { EmptyState } from "./kit/controls/EmptyState.tsx";
 import { ModalFrame } from "./kit/ModalFrame.tsx";
-import "./screens.css";
 
 // Screens that are still to come. Whoever builds one puts it in place of its line here.
 
-export const ConferencesScreen = screenToCome("Видеоконференции");
-export const ConferenceTab = screenToCome("Видеоконференция");
-
-export const ConferenceJoinModal = modalToCome("Войти по ссылке");
 export const UpdatesHubModal = modalToCome("Обновления приложения");
 
 export const UpdateSettingsSection = nothingYet;
 export const UpdateBanner = nothingYet;
 export const UpdateChip = nothingYet;
 
-// The router hands each screen its own set of properties; a placeholder knows only the way back.
-type ScreenProps = { onHome: () => void; [property: string]: unknown };
+// Each window gets its own set of properties; a placeholder knows only how to close.
 type ModalProps = { onClose: () => void; visible?: boolean; open?: boolean; [property: string]: unknown };
-
-function screenToCome(title: string) {
-  return ({ onHome }: ScreenProps) => (
-    <div className="screen-to-come">
-      <EmptyState icon="hourglass" action={<Button onClick={onHome}>Ваши группы</Button>}>
-        Раздел «{title}» появится в одном из следующих обновлений.
-      </EmptyState>
-    </div>
-  );
-}
 
 function modalToCome(title: string) {
   return ({ onClose, visible = true, open = true }: ModalProps) =>

@@ -43,6 +43,11 @@ export function memberName({ id, name, email }: ConferenceMember) {
   return name || email || `Пользователь №${id}`;
 }
 
+/** With the e-mail, where two people may have one name. */
+export function conferenceMemberLabel(member: ConferenceMember) {
+  return member.name && member.email ? `${member.name} (${member.email})` : memberName(member);
+}
+
 function known(info: string | null, ids: string | null): ConferenceMember[] {
   const members = membersIn(info);
   return members.length > 0 ? members : idsInJson(ids).map((id) => ({ id }));

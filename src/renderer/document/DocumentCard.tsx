@@ -36,7 +36,7 @@ export function DocumentCard({ doc, tags, children, commands, ...props }: Props)
   return (
     <CommandColumn commands={commands}>
       <Block title="Название" quiet>
-        <p className="document-name">
+        <p className="thing-name">
           {doc.title || doc.filename ? documentName(doc) : "Без названия"}{" "}
           {doc.server_id !== null && <span className="note">· ID в группе: {doc.server_id}</span>}
         </p>

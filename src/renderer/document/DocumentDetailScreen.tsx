@@ -16,6 +16,7 @@ import { SectionNavBar, type SectionWays } from "../nav/SectionNavBar.tsx";
 import { DocumentPagesBlock } from "../pages/DocumentPagesBlock.tsx";
 import { ScanSourceSection } from "../pages/ScanSourceSection.tsx";
 import { usePageEditing } from "../pages/usePageEditing.tsx";
+import { useReportOpened } from "../tabs/useReportOpened.ts";
 import { DocumentCard } from "./DocumentCard.tsx";
 import { DocumentCommands, type DocumentDialog } from "./DocumentCommands.tsx";
 import { DocumentEditModal } from "./DocumentEditModal.tsx";
@@ -29,7 +30,6 @@ import { useDocument } from "./useDocument.ts";
 import { useDocumentNews } from "./useDocumentNews.ts";
 import { useDocumentWork } from "./useDocumentWork.ts";
 import { useProcessingTrace } from "./useProcessingTrace.ts";
-import { useReportDocument } from "./useReportDocument.ts";
 import "./DocumentDetailScreen.css";
 
 type Props = SectionWays & {
@@ -70,7 +70,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
     if (isGone) goBack();
   }, [isGone]);
 
-  useReportDocument(doc);
+  useReportOpened("document", doc?.server_id, doc?.title || doc?.filename);
 
   function reloadAll() {
     reload();
@@ -101,7 +101,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
   });
 
   return (
-    <div className="screen listing document-screen">
+    <div className="screen listing of-one">
       <ScreenHeader
         title="Документ"
         backLabel="Документы"

@@ -1,7 +1,5 @@
-import { useState } from "react";
-import { ContextMenu } from "../kit/ContextMenu.tsx";
-import { IconButton } from "../kit/controls/IconButton.tsx";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
+import { MenuButton } from "../kit/MenuButton.tsx";
 import type { useExport } from "./useExport.ts";
 import type { useImport } from "./useImport.ts";
 
@@ -12,7 +10,6 @@ type Props = {
 
 /** All documents of the group as one file, out and in. */
 export function ArchiveMenu({ exporting, importing }: Props) {
-  const [place, setPlace] = useState<{ x: number; y: number } | null>(null);
   const question = useQuestion();
 
   function askToExport() {
@@ -27,27 +24,15 @@ export function ArchiveMenu({ exporting, importing }: Props) {
 
   return (
     <>
-      <IconButton
+      <MenuButton
         icon="layers"
         label="Экспорт и импорт документов"
         title="Архив библиотеки: сохранить все документы в файл-архив или загрузить их из архива"
-        aria-haspopup="menu"
-        aria-expanded={place !== null}
-        onClick={({ currentTarget }) => {
-          const { left, bottom } = currentTarget.getBoundingClientRect();
-          setPlace({ x: left, y: bottom });
-        }}
+        items={[
+          { label: "Сохранить все документы в файл", icon: "download", onSelect: askToExport },
+          { label: "Загрузить архив документов", icon: "upload", onSelect: () => importing.pick(question) },
+        ]}
       />
-      {place && (
-        <ContextMenu
-          {...place}
-          items={[
-            { label: "Сохранить все документы в файл", icon: "download", onSelect: askToExport },
-            { label: "Загрузить архив документов", icon: "upload", onSelect: () => importing.pick(question) },
-          ]}
-          onClose={() => setPlace(null)}
-        />
-      )}
       {question.question}
     </>
   );

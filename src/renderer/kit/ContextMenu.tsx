@@ -6,6 +6,8 @@ import "./ContextMenu.css";
 
 export type ContextMenuItem = {
   label: string;
+  /** What the label leaves open. */
+  title?: string;
   icon?: IconName;
   danger?: boolean;
   disabled?: boolean;
@@ -86,10 +88,11 @@ export function ContextMenu({ x, y, title, items, onClose }: Props) {
             {title}
           </span>
         )}
-        {items.map(({ label, icon, danger, disabled, checked, onSelect }) => (
+        {items.map(({ label, title, icon, danger, disabled, checked, onSelect }) => (
           <button
             key={label}
             type="button"
+            title={title}
             {...(checked === undefined
               ? { role: "menuitem" }
               : { role: "menuitemradio", "aria-checked": checked })}

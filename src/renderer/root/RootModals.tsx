@@ -1,9 +1,9 @@
 import { GraphInfoModal } from "../chat/GraphInfoModal.tsx";
 import { GraphSearchScreen } from "../chat/GraphSearchScreen.tsx";
+import { ConferenceJoinModal } from "../conferences/ConferenceJoinModal.tsx";
 import { AlreadyOpenModal } from "../kit/AlreadyOpenModal.tsx";
 import { focusAppWindow } from "../lib/desktopBridge.ts";
 import { NotificationsModal } from "../push/NotificationsModal.tsx";
-import { ConferenceJoinModal } from "../screens.tsx";
 import type { Controllers } from "./createControllers.ts";
 import { type Workspace, windowGroup } from "./workspace.ts";
 
@@ -32,11 +32,13 @@ export function RootModals({ controllers, workspace, openModal, onClose }: Props
         onClose={onClose}
         onNavigate={controllers.links.openRoute}
       />
-      <ConferenceJoinModal
-        open={joinLink !== null}
-        initialUrl={joinLink}
-        onClose={() => controllers.workspace.change((old) => ({ ...old, joinLink: null }))}
-      />
+      {joinLink !== null && (
+        <ConferenceJoinModal
+          key={joinLink}
+          initialUrl={joinLink}
+          onClose={() => controllers.workspace.change((old) => ({ ...old, joinLink: null }))}
+        />
+      )}
       {openElsewhere && (
         <AlreadyOpenModal
           icon={openElsewhere.view.name === "dialogs" ? "messageSquare" : "externalLink"}

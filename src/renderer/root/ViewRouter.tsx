@@ -2,13 +2,14 @@ import { memo, useEffect } from "react";
 import type { ViewName } from "../../domain/utils/tabView.ts";
 import { ArticlesScreen } from "../articles/ArticlesScreen.tsx";
 import { DialogsScreen } from "../chat/DialogsScreen.tsx";
+import { ConferencesScreen } from "../conferences/ConferencesScreen.tsx";
+import { ConferenceTab } from "../conferences/ConferenceTab.tsx";
 import { DocumentDetailScreen } from "../document/DocumentDetailScreen.tsx";
 import { DocumentsScreen } from "../documents/DocumentsScreen.tsx";
 import { MyDocumentsScreen } from "../documents/MyDocumentsScreen.tsx";
 import { FeedScreen } from "../feed/FeedScreen.tsx";
 import { HubScreen } from "../hub/HubScreen.tsx";
 import { ProfileScreen } from "../profile/ProfileScreen.tsx";
-import { ConferencesScreen, ConferenceTab } from "../screens.tsx";
 import { viewLabel } from "../tabs/labels.ts";
 import type { TabRecord } from "../tabs/model.ts";
 import { TagsScreen } from "../tags/TagsScreen.tsx";
@@ -124,7 +125,7 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
         <ConferencesScreen
           {...common}
           activeGroup={activeGroup}
-          onOpenConference={(conferenceId: number | string) => navigate({ name: "conference", conferenceId })}
+          onOpenConference={(conferenceId) => navigate({ name: "conference", conferenceId })}
         />
       );
     case "conference":

@@ -1,8 +1,9 @@
-import { useCallback } from "react";
+import { useCallback, useState } from "react";
 import type { TagRow } from "../../domain/repositories/TagRepository.ts";
 import { Checkbox } from "../kit/controls/Checkbox.tsx";
 import { Checklist } from "../kit/controls/Checklist.tsx";
 import { Field } from "../kit/controls/Field.tsx";
+import { Fold } from "../kit/controls/Fold.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
@@ -21,10 +22,22 @@ type Props = {
   except?: number;
   /** Tells what each tag means. */
   hints?: boolean;
+  /** Stands folded until the user wants to choose; the text is the tip of what opens it. */
+  foldTitle?: string;
 };
 
 /** Chooses among the tags of the group. */
-export function TagsField({ label, none, readChosen, value, onChange, except, hints = false }: Props) {
+export function TagsField({
+  label,
+  none,
+  readChosen,
+  value,
+  onChange,
+  except,
+  hints = false,
+  foldTitle,
+}: Props) {
+  const [isOpen, setIsOpen] = useState(false);
   const read = useCallback(async () => {
     const [chosen, all] = await Promise.all([readChosen(), callDomain("tags.list", {})]);
     return { chosen: chosen.map(({ id }) => id), offered: all.filter(({ id }) => id !== except) };
@@ -32,32 +45,40 @@ export function TagsField({ label, none, readChosen, value, onChange, except, hi
   const tags = useLiveData(read);
   const chosen = value ?? tags.data?.chosen ?? [];
 
+  const choice = (
+    <LoadState {...tags} inline loading={<Loading rows={3} rowHeight={32} />}>
+      {({ offered }) =>
+        offered.length === 0 ? (
+          <p className="note">{none}</p>
+        ) : (
+          <Checklist label={foldTitle && label}>
+            {offered.map(({ id, name, description }) => (
+              <Checkbox
+                key={id}
+                checked={chosen.includes(id)}
+                hint={hints ? description : null}
+                onChange={(isChosen) =>
+                  onChange(isChosen ? [...chosen, id] : chosen.filter((other) => other !== id))
+                }
+              >
+                <span className="ellipsis" title={name}>
+                  {name}
+                </span>
+              </Checkbox>
+            ))}
+          </Checklist>
+        )
+      }
+    </LoadState>
+  );
+  if (!foldTitle) return <Field label={`${label} (${chosen.length})`}>{choice}</Field>;
   return (
-    <Field label={`${label} (${chosen.length})`}>
-      <LoadState {...tags} inline loading={<Loading rows={3} rowHeight={32} />}>
-        {({ offered }) =>
-          offered.length === 0 ? (
-            <p className="note">{none}</p>
-          ) : (
-            <Checklist>
-              {offered.map(({ id, name, description }) => (
-                <Checkbox
-                  key={id}
-                  checked={chosen.includes(id)}
-                  hint={hints ? description : null}
-                  onChange={(isChosen) =>
-                    onChange(isChosen ? [...chosen, id] : chosen.filter((other) => other !== id))
-                  }
-                >
-                  <span className="ellipsis" title={name}>
-                    {name}
-                  </span>
-                </Checkbox>
-              ))}
-            </Checklist>
-          )
-        }
-      </LoadState>
-    </Field>
+    <div className="tags-fold">
+      <Fold open={isOpen} onToggle={setIsOpen} title={foldTitle}>
+        {label}
+        {chosen.length > 0 && ` (${chosen.length})`}
+      </Fold>
+      {isOpen && choice}
+    </div>
   );
 }

@@ -8,14 +8,15 @@ type Props = {
   label?: string;
   /** What taking it away means, where the name alone doesn't tell. */
   title?: string;
+  disabled?: boolean;
 };
 
 /** A filter, a document, a tag or a person that was chosen and can be taken away again. */
-export function Token({ name, onRemove, label = `Убрать ${name}`, title }: Props) {
+export function Token({ name, onRemove, label = `Убрать ${name}`, title, disabled }: Props) {
   return (
     <span className="token">
       <span className="ellipsis">{name}</span>
-      <button type="button" aria-label={label} title={title} onClick={onRemove}>
+      <button type="button" aria-label={label} title={title} disabled={disabled} onClick={onRemove}>
         <Icon name="x" size={11} />
       </button>
     </span>

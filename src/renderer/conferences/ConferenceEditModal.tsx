@@ -1,0 +1,227 @@
+import { type ChangeEvent, useCallback, useState } from "react";
+import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { Chip } from "../kit/controls/Chip.tsx";
+import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
+import { Fold } from "../kit/controls/Fold.tsx";
+import { Segments } from "../kit/controls/Segments.tsx";
+import { FormModal } from "../kit/FormModal.tsx";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { TagsField } from "../tags/TagsField.tsx";
+import { ConferenceSchedule } from "./ConferenceSchedule.tsx";
+import {
+  ConferenceAccessLevels,
+  ConferenceRecordingModes,
+  ConferenceStartNoticeOptions,
+  GuestLinkAccessLevels,
+} from "./conferenceChoices.ts";
+import { changedFields, conferenceFields, conferenceValues } from "./conferenceForm.ts";
+import { ConferenceAccessIcons } from "./conferenceLabels.ts";
+import { NewConferenceMembers, useNewMembers } from "./NewConferenceMembers.tsx";
+import { SelfPushSetting, useSelfPush } from "./SelfPushSetting.tsx";
+import { withTips } from "./withTips.ts";
+import "./ConferenceEditModal.css";
+
+type Props = {
+  /** As it was when the form opened; null for a new one. */
+  conference: ConferenceRow | null;
+  /** The group whose settings hold for what is not chosen here. */
+  groupSn: string | null;
+  onClose: () => void;
+  onSaved: () => void;
+};
+
+const NO_SERVERS = "В группе нет доступных серверов видеосвязи — попросите администратора включить сервер";
+
+const readServers = async () =>
+  (await callDomain("conf.bbbServers")).filter(({ is_active }) => is_active === true);
+
+export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: Props) {
+  const id = conference?.id ?? null;
+  const [values, setValues] = useState(() => conferenceValues(conference));
+  const change = (changed: Partial<typeof values>) => setValues((old) => ({ ...old, ...changed }));
+  const text = (name: TextName) => ({
+    value: values[name],
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      change({ [name]: target.value }),
+  });
+
+  const servers = useLiveData(readServers).data;
+  const videoServerId = values.videoServerId ?? servers?.[0]?.id ?? null;
+  const [tagIds, setTagIds] = useState<number[] | null>(null);
+  const readTags = useCallback(
+    async () => (id === null ? [] : (await callDomain("conf.get", { id })).tags),
+    [id],
+  );
+  const members = useNewMembers();
+  const selfPush = useSelfPush(id, groupSn);
+  const [hasMore, setHasMore] = useState(false);
+
+  const form = useSubmit(async () => {
+    const chosen = { ...values, videoServerId };
+    if (!chosen.title.trim()) throw new Error("Введите название");
+    if (chosen.type === "scheduled" && !chosen.start) throw new Error("Укажите дату и время начала");
+    // Without a list nobody could choose; the server can still be named later.
+    if (!conference && servers && videoServerId === null) throw new Error(NO_SERVERS);
+
+    const saved = await callDomain("conf.save", {
+      id,
+      tagIds,
+      ...(conference
+        ? { fields: changedFields(chosen, conference) }
+        : { fields: conferenceFields(chosen), ...members.ids }),
+    });
+    await selfPush.save(saved.id).catch((error) => {
+      // The conference itself is saved, and saving it again would make another.
+      console.warn("[ConferenceEditModal] selfPush pref:", errorMessage(error));
+    });
+    onSaved();
+  });
+
+  const access = ConferenceAccessLevels.find(({ value }) => value === values.access);
+  const hasGuests = GuestLinkAccessLevels.includes(values.access);
+  return (
+    <FormModal
+      {...form}
+      title={conference ? "Изменить видеоконференцию" : "Новая видеоконференция"}
+      submitLabel={conference ? "Сохранить" : "Создать"}
+      width={940}
+      onClose={onClose}
+    >
+      <div className="conference-form">
+        <section>
+          <h3>Что и когда</h3>
+          <Field label="Название *">
+            <TextInput
+              {...text("title")}
+              autoFocus={!conference}
+              placeholder="О чём видеоконференция"
+              maxLength={255}
+            />
+          </Field>
+          <ConferenceSchedule
+            values={values}
+            savedType={conference?.conference_type ?? null}
+            onChange={setValues}
+          />
+          <div className="conference-settings">
+            <Setting label="Запись">
+              <Segments
+                options={withTips(ConferenceRecordingModes)}
+                value={values.recordingMode}
+                onChange={(recordingMode) => change({ recordingMode })}
+              />
+            </Setting>
+            <Setting
+              label="Уведомление о старте"
+              hint="Участникам придёт уведомление, когда видеоконференция начнётся"
+            >
+              <Segments
+                options={withTips(ConferenceStartNoticeOptions)}
+                value={values.notifiesOnStart ? "on" : "off"}
+                onChange={(choice) => change({ notifiesOnStart: choice === "on" })}
+              />
+            </Setting>
+            <SelfPushSetting {...selfPush} />
+          </div>
+        </section>
+        <section>
+          <h3>Кто и доступ</h3>
+          <Field label="Доступ" hint={access?.about}>
+            <Segments
+              square
+              options={withTips(ConferenceAccessLevels).map((level) => ({
+                ...level,
+                icon: ConferenceAccessIcons[level.value],
+              }))}
+              value={values.access}
+              onChange={(access) => change({ access })}
+            />
+          </Field>
+          <Field
+            label="Пароль для гостей"
+            hint={
+              hasGuests
+                ? "Дополнительно защищает ссылку: гость введёт этот пароль на странице входа. До 128 символов."
+                : "При этом доступе гости по ссылке войти не могут — пароль не нужен."
+            }
+          >
+            <TextInput
+              {...text("guestPassword")}
+              type="password"
+              // Else the browser fills in the user's own.
+              autoComplete="new-password"
+              placeholder="Необязательно"
+              maxLength={128}
+              disabled={!hasGuests}
+            />
+          </Field>
+          {!conference && <NewConferenceMembers {...members} />}
+        </section>
+        <Fold
+          open={hasMore}
+          onToggle={setHasMore}
+          title={
+            hasMore
+              ? "Свернуть редкие настройки"
+              : "Редкие настройки: описание, сервер записи, лимит, приветствие, теги"
+          }
+        >
+          {hasMore ? "Меньше" : "Ещё — описание, сервер, лимит, приветствие, теги"}
+        </Fold>
+        {hasMore && (
+          <>
+            <Field label="Описание">
+              <TextArea {...text("description")} rows={3} placeholder="Краткое описание" />
+            </Field>
+            <Field label="Сервер видеоконференцсвязи">
+              {servers?.length ? (
+                <div className="row">
+                  {servers.map((server) => (
+                    <Chip
+                      key={server.id}
+                      selected={server.id === videoServerId}
+                      title="Сервер, на котором пройдёт видеоконференция и будут храниться записи"
+                      onClick={() => change({ videoServerId: server.id })}
+                    >
+                      {server.name}
+                    </Chip>
+                  ))}
+                </div>
+              ) : (
+                <p className="note">{servers ? NO_SERVERS : "Список серверов недоступен (офлайн?)"}</p>
+              )}
+            </Field>
+            <Field label="Макс. участников">
+              <TextInput
+                {...text("maxParticipants")}
+                type="number"
+                min={0}
+                placeholder="Оставьте пустым для неограниченного"
+              />
+            </Field>
+            <Field label="Приветственное сообщение">
+              <TextArea
+                {...text("welcome")}
+                rows={2}
+                placeholder="Показывается участникам при входе в комнату"
+              />
+            </Field>
+            <TagsField
+              label="Теги"
+              none="Нет тегов."
+              foldTitle="Отметить теги, к которым относится видеоконференция"
+              readChosen={readTags}
+              value={tagIds}
+              onChange={setTagIds}
+            />
+          </>
+        )}
+      </div>
+    </FormModal>
+  );
+}
+
+type TextName = "title" | "description" | "guestPassword" | "maxParticipants" | "welcome";

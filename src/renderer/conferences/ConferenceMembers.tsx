@@ -1,0 +1,153 @@
+import { useState } from "react";
+import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
+import { Block } from "../kit/Block.tsx";
+import { Avatar } from "../kit/controls/Avatar.tsx";
+import { Button } from "../kit/controls/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { avatarInitials } from "../lib/avatar.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { ConferenceMemberEditor, ROLE_LABELS } from "./ConferenceMemberEditor.tsx";
+import { ConferenceMemberPicker } from "./ConferenceMemberPicker.tsx";
+import { participantsCountText } from "./conferenceLabels.ts";
+import {
+  type ConferenceMember,
+  conferenceMemberLabel,
+  conferenceMembersOf,
+  memberName,
+} from "./conferenceMembers.ts";
+import type { ConferenceCommands } from "./useConference.ts";
+import { type MemberRole, usePeopleSearch } from "./usePeopleSearch.ts";
+import "./ConferenceMembers.css";
+
+type Props = { conference: ConferenceRow; commands: ConferenceCommands };
+
+const MANY_MEMBERS = 5;
+
+/** Who leads the conference and who is invited. */
+export function ConferenceMembers({ conference, commands }: Props) {
+  const [isEditing, setIsEditing] = useState(false);
+  const [pickedRole, setPickedRole] = useState<MemberRole | null>(null);
+  const search = usePeopleSearch();
+  const busy = commands.running.has("members");
+  const { moderators, watchers } = conferenceMembersOf(conference);
+  const roles: [MemberRole, ConferenceMember[]][] = [
+    ["moderator", moderators],
+    ["watcher", watchers],
+  ];
+
+  const { id } = conference;
+  const add = (role: MemberRole, { id: userId }: ConferenceMember) =>
+    commands.change("members", async () => {
+      await callDomain("conf.memberAdd", { id, userId, role });
+      search.type(role, "");
+    });
+  const remove = (role: MemberRole, { id: userId }: ConferenceMember) =>
+    commands.change("members", () => callDomain("conf.memberRemove", { id, userId, role }));
+
+  return (
+    <Block
+      title="Участники"
+      beside={<span className="note tabular">{moderators.length + watchers.length}</span>}
+      commands={
+        <Button
+          tone="ghost"
+          small
+          aria-label="Изменить участников"
+          aria-expanded={isEditing}
+          title={isEditing ? "Свернуть к краткому списку" : "Добавить или убрать участников"}
+          onClick={() => setIsEditing(!isEditing)}
+        >
+          {isEditing ? "Свернуть" : "Изменить"}
+        </Button>
+      }
+    >
+      <div className={isEditing ? "member-groups editing" : "member-groups"}>
+        {roles.map(([role, members]) =>
+          isEditing ? (
+            <ConferenceMemberEditor
+              key={role}
+              role={role}
+              members={members}
+              nameOf={conferenceMemberLabel}
+              search={search}
+              none={NOBODY[role]}
+              removeTitle="Убрать из участников видеоконференции"
+              busy={busy}
+              onAdd={(person) => add(role, person)}
+              onRemove={(member) => remove(role, member)}
+            >
+              <Button
+                tone="ghost"
+                small
+                icon="users"
+                title="Открыть список людей группы и отметить нужных"
+                onClick={() => setPickedRole(role)}
+              >
+                Выбрать из группы
+              </Button>
+            </ConferenceMemberEditor>
+          ) : (
+            <ConferenceMemberGroup key={role} role={role} members={members} />
+          ),
+        )}
+      </div>
+      {pickedRole && (
+        <ConferenceMemberPicker
+          role={pickedRole}
+          members={pickedRole === "moderator" ? moderators : watchers}
+          busy={busy}
+          onAdd={(person) => add(pickedRole, person)}
+          onClose={() => setPickedRole(null)}
+        />
+      )}
+    </Block>
+  );
+}
+
+const NOBODY: Record<MemberRole, string> = {
+  moderator: "Модераторы не назначены",
+  watcher: "Участники не назначены",
+};
+
+function ConferenceMemberGroup({ role, members }: { role: MemberRole; members: ConferenceMember[] }) {
+  const [isWhole, setIsWhole] = useState(false);
+  return (
+    <section>
+      <h3>
+        <Icon name={role === "moderator" ? "shieldCheck" : "users"} size={13} />
+        {ROLE_LABELS[role]} {members.length}
+      </h3>
+      {members.length === 0 && <p className="note">{NOBODY[role]}</p>}
+      <ul>
+        {(isWhole ? members : members.slice(0, MANY_MEMBERS)).map((member) => (
+          <li key={member.id}>
+            <Avatar
+              name={memberName(member)}
+              initials={avatarInitials(member)}
+              title={conferenceMemberLabel(member)}
+              size={28}
+            />
+            <span className="two-lines">
+              <span className="ellipsis">{memberName(member)}</span>
+              {member.name && member.email && <span className="note ellipsis">{member.email}</span>}
+            </span>
+          </li>
+        ))}
+      </ul>
+      {members.length > MANY_MEMBERS && (
+        <Button
+          tone="ghost"
+          small
+          title={
+            isWhole
+              ? "Свернуть до первых пяти"
+              : `Раскройте полный список: ${participantsCountText(members.length)}`
+          }
+          onClick={() => setIsWhole(!isWhole)}
+        >
+          {isWhole ? "Свернуть" : `Показать всех (${members.length})`}
+        </Button>
+      )}
+    </section>
+  );
+}

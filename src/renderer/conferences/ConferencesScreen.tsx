@@ -1,0 +1,267 @@
+import { useCallback, useEffect, useState } from "react";
+import type { ConferenceFilter, ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
+import { Button } from "../kit/controls/Button.tsx";
+import { Chip } from "../kit/controls/Chip.tsx";
+import { EmptyState } from "../kit/controls/EmptyState.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { Select } from "../kit/controls/Field.tsx";
+import { IconButton } from "../kit/controls/IconButton.tsx";
+import { Loading } from "../kit/controls/Loading.tsx";
+import { SearchField } from "../kit/controls/SearchField.tsx";
+import { Segments } from "../kit/controls/Segments.tsx";
+import { SyncLine } from "../kit/controls/SyncLine.tsx";
+import { useCommands } from "../kit/hooks/useCommands.ts";
+import { useEvery } from "../kit/hooks/useEvery.ts";
+import { useQuestion } from "../kit/hooks/useQuestion.tsx";
+import { useSettled } from "../kit/hooks/useSettled.ts";
+import { useTimedState } from "../kit/hooks/useTimedState.ts";
+import { LoadState } from "../kit/LoadState.tsx";
+import { MenuButton } from "../kit/MenuButton.tsx";
+import { RefreshLine } from "../kit/RefreshLine.tsx";
+import { NothingFound } from "../kit/rows/NothingFound.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { useServerRefresh } from "../kit/useServerRefresh.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { readLocal, writeLocal } from "../lib/localStore.ts";
+import type { OpenViewTab } from "../nav/OpenViewTab.ts";
+import { ScreenHeader } from "../nav/ScreenHeader.tsx";
+import { SectionNavBar, type SectionWays } from "../nav/SectionNavBar.tsx";
+import { useReportOpenEntity } from "../tabs/TabReport.tsx";
+import { ConferenceEditModal } from "./ConferenceEditModal.tsx";
+import { ConferenceImportModal } from "./ConferenceImportModal.tsx";
+import { ConferenceJoinModal } from "./ConferenceJoinModal.tsx";
+import { CONFERENCE_ROW_HEIGHT, ConferenceRows } from "./ConferenceRows.tsx";
+import { looksLikeConferenceLink } from "./conferenceAppLink.ts";
+import { ConferenceSortOptions } from "./conferenceChoices.ts";
+import { type ConferenceTabValue, countedTabs, isLedBy, isLiveOrDue, isUnderTab } from "./conferenceTabs.ts";
+import { liveConferences } from "./liveConferences.ts";
+import { closeConferenceRoomWindows } from "./roomWindows.ts";
+import { roomIdsOf, useConferenceRoom } from "./useConferenceRoom.tsx";
+import "./ConferencesScreen.css";
+
+type Props = SectionWays & {
+  activeGroup: string | null;
+  onBack: () => void;
+  openViewTab: OpenViewTab;
+  /** Gets the local id. */
+  onOpenConference: (id: number) => void;
+};
+
+const LED_ONLY_KEY = "korvan_conf_mine_v1";
+const LIVE_REFRESH_MS = 30_000;
+const LINK_HINT_MS = 2000;
+
+const askServer = () => callDomain("conf.list", { refresh: true });
+const readUserId = () => callDomain("chat.currentUserId");
+
+/** The conferences of the group, from this computer; the server's are brought in the background. */
+export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...ways }: Props) {
+  const [typed, setTyped] = useState("");
+  const search = useSettled(typed.trim());
+  const [sortBy, setSortBy] = useState<ConferenceFilter["sortBy"]>("");
+  const readConferences = useCallback(
+    () => callDomain("conf.list", { ...(search && { search }), ...(sortBy && { sortBy }) }),
+    [search, sortBy],
+  );
+  const list = useLiveData(readConferences, "conferences-updated");
+  const server = useServerRefresh(askServer, "conferences-updated");
+  useEvery(LIVE_REFRESH_MS, () => {
+    if (list.data?.some(isLiveOrDue)) server.refresh();
+  });
+  useEffect(() => {
+    if (list.data) liveConferences.ingest(list.data);
+  }, [list.data]);
+
+  const [tab, setTab] = useState<ConferenceTabValue>("");
+  const [wantsLedOnly, setWantsLedOnly] = useState(() => readLocal(LED_ONLY_KEY) === "1");
+  // Who the user is on the server may come with the first refresh. Until then nobody can say what he leads.
+  const userId = useLiveData(readUserId, "conferences-updated").data ?? null;
+  const isLedOnly = wantsLedOnly && userId !== null;
+  const conferences = isLedOnly ? list.data?.filter((row) => isLedBy(row, userId)) : list.data;
+
+  const [dialog, setDialog] = useState<"new" | "import" | "link" | null>(null);
+  const closeDialog = () => setDialog(null);
+  const [hasLinkHint, setHasLinkHint] = useTimedState(false, LINK_HINT_MS);
+
+  const room = useConferenceRoom();
+  const { running, error, run } = useCommands<"delete" | `join ${number}`>();
+  const deletion = useQuestion();
+  const askToDelete = (conference: ConferenceRow) =>
+    deletion.ask({
+      title: "Удалить видеоконференцию?",
+      text: `Видеоконференция «${conference.title}» будет удалена без возможности восстановления. Все записи видеоконференции тоже пропадут.`,
+      act: () =>
+        run("delete", async () => {
+          const idsNow = roomIdsOf(conference);
+          await callDomain("conf.delete", { id: conference.id });
+          closeConferenceRoomWindows(idsNow(), { notice: "deleted" });
+          await list.reload();
+        }),
+    });
+
+  useReportAllConferences();
+
+  return (
+    <div className="screen listing">
+      <ScreenHeader title="Видеоконференции" backLabel="Назад" onBack={onBack}>
+        <SectionNavBar {...ways} addressGroup={activeGroup} addressSection="conferences" />
+      </ScreenHeader>
+      <div className="conference-tools">
+        <SearchField
+          placeholder="Ссылка, название или описание..."
+          title="Поиск видеоконференций: вставьте ссылку-приглашение или введите название/описание"
+          value={typed}
+          onChange={(text) => {
+            setTyped(text);
+            setHasLinkHint(looksLikeConferenceLink(text));
+          }}
+        />
+        <Button
+          tone="accent"
+          icon="plus"
+          title="Создать новую видеоконференцию"
+          onClick={() => setDialog("new")}
+        >
+          Новая видеоконференция
+        </Button>
+        <IconButton icon="link" label="Войти по ссылке-приглашению" onClick={() => setDialog("link")} />
+        <IconButton
+          icon="refreshCw"
+          label="Обновить список"
+          spinning={server.isRefreshing}
+          onClick={() => server.refresh({ byUser: true })}
+        />
+        <MenuButton
+          icon="moreVertical"
+          label="Ещё действия"
+          items={[
+            {
+              label: "Импорт",
+              icon: "download",
+              title: "Создать видеоконференцию из готовой записи видеоконференции",
+              onSelect: () => setDialog("import"),
+            },
+          ]}
+        />
+      </div>
+      <div className="conference-filters">
+        <Segments
+          tabs
+          label="Какие видеоконференции показать"
+          options={countedTabs(conferences ?? [])}
+          value={tab}
+          onChange={setTab}
+        />
+        <Chip
+          selected={isLedOnly}
+          disabled={userId === null}
+          title={
+            userId === null
+              ? "Профиль ещё не синхронизирован — обновите список"
+              : "Видеоконференции, где вы модератор: создали вы или вас назначили"
+          }
+          onClick={() => {
+            setWantsLedOnly(!wantsLedOnly);
+            writeLocal(LED_ONLY_KEY, wantsLedOnly ? "0" : "1");
+          }}
+        >
+          Я модератор
+        </Chip>
+        {hasLinkHint ? <SyncLine running>Ищем по ссылке-приглашению…</SyncLine> : <RefreshLine {...server} />}
+        <Select
+          aria-label="Сортировка списка"
+          title="Порядок списка видеоконференций"
+          value={sortBy}
+          onChange={({ target }) => setSortBy(ConferenceSortOptions[target.selectedIndex]?.value)}
+        >
+          {ConferenceSortOptions.map(({ value, label }) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </Select>
+      </div>
+      {error && (
+        <div className="conference-failure">
+          <ErrorLine>{error}</ErrorLine>
+        </div>
+      )}
+      <LoadState
+        {...list}
+        data={conferences?.filter((conference) => isUnderTab(conference, tab))}
+        loading={
+          <div className="conferences-to-come">
+            <Loading rows={6} rowHeight={CONFERENCE_ROW_HEIGHT} />
+          </div>
+        }
+        empty={<NoConferences search={search} isLedOnly={isLedOnly} isRefreshing={server.isRefreshing} />}
+      >
+        {(rows) => (
+          <ConferenceRows
+            conferences={rows}
+            bySection={!tab && !sortBy}
+            query={[search, sortBy, tab, isLedOnly].join()}
+            running={running}
+            openViewTab={ways.openViewTab}
+            onOpen={onOpenConference}
+            onJoin={(conference) => run(`join ${conference.id}`, () => room.join(conference))}
+            onDelete={askToDelete}
+          />
+        )}
+      </LoadState>
+      {deletion.question}
+      {room.notice}
+      {dialog === "new" && (
+        <ConferenceEditModal
+          conference={null}
+          groupSn={activeGroup}
+          onClose={closeDialog}
+          onSaved={() => {
+            closeDialog();
+            list.reload();
+          }}
+        />
+      )}
+      {dialog === "import" && (
+        <ConferenceImportModal
+          onClose={closeDialog}
+          onImported={() => {
+            closeDialog();
+            list.reload();
+          }}
+        />
+      )}
+      {dialog === "link" && <ConferenceJoinModal onClose={closeDialog} onClaimed={server.refresh} />}
+    </div>
+  );
+}
+
+/** Whoever looks at the list needs no notifications about any of them. */
+function useReportAllConferences() {
+  const report = useReportOpenEntity();
+  useEffect(() => {
+    report("conference", "");
+    return () => report(null, null);
+  }, [report]);
+}
+
+type NoneProps = { search: string; isLedOnly: boolean; isRefreshing: boolean };
+
+function NoConferences({ search, isLedOnly, isRefreshing }: NoneProps) {
+  if (search) return <NothingFound search={search} />;
+  const [title, hint] = isRefreshing
+    ? ["Синхронизация с сервером…", "Загружаем видеоконференции группы"]
+    : isLedOnly
+      ? [
+          "Нет видеоконференций, где вы модератор",
+          "Вы не создавали видеоконференций, и вас не назначали модератором",
+        ]
+      : ["Нет видеоконференций", "Нажмите «Новая видеоконференция» или «Обновить список»"];
+  return (
+    <EmptyState icon="video">
+      <b>{title}</b>
+      <br />
+      {hint}
+    </EmptyState>
+  );
+}

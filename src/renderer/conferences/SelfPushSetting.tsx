@@ -1,0 +1,53 @@
+import { useState } from "react";
+import { Setting } from "../kit/controls/Field.tsx";
+import { Segments } from "../kit/controls/Segments.tsx";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { ConferenceSelfPushOptions } from "./conferenceChoices.ts";
+import { withTips } from "./withTips.ts";
+
+type Choice = (typeof ConferenceSelfPushOptions)[number]["value"];
+
+const STORED: Record<Choice, boolean | null> = { inherit: null, on: true, off: false };
+
+const readPreferences = () => callDomain("push.getPrefs");
+
+/** Whether the user hears of the start of a conference that he starts himself. The choice is stored on this computer. */
+export function useSelfPush(conferenceId: number | null, group: string | null) {
+  const preferences = useLiveData(readPreferences).data?.conferenceSelfPush;
+  const stored = conferenceId === null ? undefined : preferences?.conferences[conferenceId];
+  const saved: Choice = stored === undefined ? "inherit" : stored ? "on" : "off";
+  const [chosen, setChosen] = useState<Choice | null>(null);
+  const choice = chosen ?? saved;
+  const ofGroup = group === null ? undefined : preferences?.groups[group];
+
+  return {
+    choice,
+    /** What holds where nothing is chosen. */
+    isOnByDefault: ofGroup ?? preferences?.app ?? false,
+    onChoose: setChosen,
+    async save(id: number) {
+      if (choice === saved) return;
+      await callDomain("push.setConferenceSelfPush", {
+        level: "conference",
+        key: id,
+        enabled: STORED[choice],
+      });
+    },
+  };
+}
+
+type Props = Omit<ReturnType<typeof useSelfPush>, "save">;
+
+export function SelfPushSetting({ choice, isOnByDefault, onChoose }: Props) {
+  const hints: Record<Choice, string> = {
+    inherit: `По настройкам выше — сейчас пуш ${isOnByDefault ? "приходит" : "скрыт"}`,
+    on: "Пуш приходит",
+    off: "Пуш скрыт",
+  };
+  return (
+    <Setting label="Пуш о своём запуске" hint={hints[choice]}>
+      <Segments options={withTips(ConferenceSelfPushOptions)} value={choice} onChange={onChoose} />
+    </Setting>
+  );
+}

@@ -1,0 +1,63 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
+import { changedFields, conferenceFields, conferenceValues, withKind } from "./conferenceForm.ts";
+
+const CONFERENCE: ConferenceRow = {
+  id: 7,
+  uuid: "7",
+  server_id: 7,
+  created_at: "2027-03-01T08:00:00Z",
+  updated_at: "2027-03-01T08:00:00Z",
+  deleted_at: null,
+  sync_state: "synced",
+  title: "Планёрка",
+  description: " С пробелом ",
+  conference_type: "scheduled",
+  bbb_server_id: 1,
+  recording_mode: "possible",
+  status: "upcoming",
+  access_level: "link",
+  scheduled_at: "2027-03-01T09:00:30.000Z",
+  duration_minutes: 0,
+  guest_link_hash: null,
+  moderator_link_hash: null,
+  moderator_ids: null,
+  recurrence_rule: "FREQ=MONTHLY;BYDAY=1MO",
+  max_participants: null,
+  welcome_message: null,
+  guest_password: "весна",
+  watcher_ids: null,
+  moderators_info: null,
+  watchers_info: null,
+  notify_on_start: null,
+};
+
+afterEach(() => void vi.useRealTimers());
+
+test("what nobody touched is not sent, however little of it the form can show", () => {
+  const values = conferenceValues(CONFERENCE);
+  expect(changedFields(values, CONFERENCE)).toEqual({});
+
+  const edited = { ...values, access: "group_members" as const, minutes: "45", description: "" };
+  expect(changedFields(edited, CONFERENCE)).toEqual({
+    access_level: "group_members",
+    duration_minutes: 45,
+    description: null,
+  });
+});
+
+test("a repetition begins on the weekday of the start, and ends when the conference takes place once", () => {
+  // A Sunday.
+  const first = { ...conferenceValues(null), title: "Обход", start: "2027-03-07T10:00", minutes: "0" };
+  const weekly = withKind(first, "recurring");
+  expect(conferenceFields(weekly)).toMatchObject({
+    conference_type: "scheduled",
+    recurrence_rule: "FREQ=WEEKLY;BYDAY=SU",
+    duration_minutes: 0,
+  });
+  expect(conferenceFields(withKind(weekly, "persistent")).recurrence_rule).toBe("FREQ=WEEKLY;BYDAY=SU");
+  expect(conferenceFields(withKind(weekly, "once")).recurrence_rule).toBeNull();
+
+  vi.setSystemTime(new Date(2027, 2, 9));
+  expect(withKind(conferenceValues(null), "recurring").days).toEqual(["TU"]);
+});

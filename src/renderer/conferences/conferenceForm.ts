@@ -1,0 +1,107 @@
+import type { ConferenceForm, ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
+import { parseConferenceTime, toDateTimeLocalValue } from "./conferenceTimes.ts";
+import {
+  buildRecurrenceRule,
+  ConferenceWeekdays,
+  parseRecurrenceRule,
+  type RepeatMode,
+  type Weekday,
+} from "./recurrenceRule.ts";
+
+/** What the form shows. Texts stand as they were typed. */
+export type ConferenceValues = {
+  title: string;
+  description: string;
+  type: ConferenceRow["conference_type"];
+  recordingMode: ConferenceRow["recording_mode"];
+  access: ConferenceRow["access_level"];
+  start: string;
+  minutes: string;
+  repeat: RepeatMode;
+  days: Weekday[];
+  customRule: string;
+  maxParticipants: string;
+  welcome: string;
+  guestPassword: string;
+  notifiesOnStart: boolean;
+  /** Null until one is chosen. */
+  videoServerId: number | null;
+};
+
+export type ScheduleKind = "once" | "recurring" | "persistent";
+
+export function conferenceValues(conference: ConferenceRow | null): ConferenceValues {
+  const { mode, byDay, raw = "" } = parseRecurrenceRule(conference?.recurrence_rule);
+  return {
+    title: conference?.title ?? "",
+    description: conference?.description ?? "",
+    type: conference?.conference_type ?? "persistent",
+    recordingMode: conference?.recording_mode ?? "possible",
+    access: conference?.access_level ?? "group_members",
+    start: toDateTimeLocalValue(conference?.scheduled_at),
+    minutes: String(conference?.duration_minutes || ""),
+    repeat: mode,
+    days: byDay,
+    customRule: raw,
+    maxParticipants: String(conference?.max_participants || ""),
+    welcome: conference?.welcome_message ?? "",
+    guestPassword: conference?.guest_password ?? "",
+    notifiesOnStart: Boolean(conference?.notify_on_start),
+    videoServerId: conference?.bbb_server_id ?? null,
+  };
+}
+
+export function scheduleKind({ type, repeat }: ConferenceValues): ScheduleKind {
+  if (type === "persistent") return "persistent";
+  return repeat === "none" ? "once" : "recurring";
+}
+
+/** A permanent room keeps its repetition, which nobody sees, in case the user chooses again. */
+export function withKind(values: ConferenceValues, kind: ScheduleKind): ConferenceValues {
+  if (kind === "persistent") return { ...values, type: "persistent" };
+  const scheduled: ConferenceValues = { ...values, type: "scheduled" };
+  if (kind === "once") return { ...scheduled, repeat: "none" };
+  return values.repeat === "none" ? withRepeat(scheduled, "weekly") : scheduled;
+}
+
+export function withRepeat(values: ConferenceValues, repeat: RepeatMode): ConferenceValues {
+  if (repeat !== "weekly" || values.days.length > 0) return { ...values, repeat };
+  const start = parseConferenceTime(values.start) ?? new Date();
+  // The days of the form begin with Monday, those of a date with Sunday.
+  const day = ConferenceWeekdays.at(start.getDay() - 1);
+  return { ...values, repeat, days: day ? [day.code] : [] };
+}
+
+/** What is sent; also what the form doesn't show at the moment. */
+export function conferenceFields(values: ConferenceValues) {
+  return {
+    title: values.title.trim(),
+    description: values.description.trim() || null,
+    conference_type: values.type,
+    bbb_server_id: values.videoServerId,
+    recording_mode: values.recordingMode,
+    access_level: values.access,
+    scheduled_at: parseConferenceTime(values.start)?.toISOString() ?? null,
+    duration_minutes: wholeNumber(values.minutes),
+    recurrence_rule: buildRecurrenceRule(values.repeat, values.days, values.customRule),
+    max_participants: wholeNumber(values.maxParticipants),
+    welcome_message: values.welcome.trim() || null,
+    guest_password: values.guestPassword.trim() || null,
+    notify_on_start: values.notifiesOnStart,
+  } satisfies ConferenceForm;
+}
+
+/**
+ * Only what the user has changed. The rest stays as it is by now, which may be newer than the form, or say more than it
+ * can show: a first Monday, a second of the start.
+ */
+export function changedFields(values: ConferenceValues, opened: ConferenceRow): ConferenceForm {
+  const before = Object.values(conferenceFields(conferenceValues(opened)));
+  const fields = Object.entries(conferenceFields(values));
+  return Object.fromEntries(fields.filter(([, value], index) => value !== before[index]));
+}
+
+function wholeNumber(text: string) {
+  const number = Number.parseInt(text, 10);
+  return Number.isNaN(number) ? null : number;
+}

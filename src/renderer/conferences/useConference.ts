@@ -1,0 +1,40 @@
+import { useCallback } from "react";
+import { useCommands } from "../kit/hooks/useCommands.ts";
+import { useEvery } from "../kit/hooks/useEvery.ts";
+import { useLiveData } from "../kit/useLiveData.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+
+export type ConferenceCommands = ReturnType<typeof useConference>["commands"];
+
+type CommandName =
+  | "join"
+  | "end"
+  | "members"
+  | "copy"
+  | "watch"
+  | "newLink"
+  | "findRecordings"
+  | "transcribeAll"
+  | `recording ${number}`
+  | `transcribe ${number}`
+  | `transcript ${number}`;
+
+const REREAD_MS = 30_000;
+
+/** One conference with all that belongs to it, and the commands of its page. */
+export function useConference(id: number) {
+  const read = useCallback(() => callDomain("conf.get", { id }), [id]);
+  const conference = useLiveData(read, "conferences-updated");
+  const { reload } = conference;
+  useEvery(REREAD_MS, reload);
+
+  const { running, error, run } = useCommands<CommandName>();
+  /** Every command leaves what it has changed in the database, from where the page is read again. */
+  const change = (name: CommandName, command: () => Promise<unknown>) =>
+    run(name, async () => {
+      await command();
+      await reload();
+    });
+
+  return { conference, commands: { running, error, run, change, reload } };
+}

@@ -1,0 +1,4 @@
+/** Choices for `Segments`, whose hints show on hover. */
+export function withTips<Option extends { hint?: string }>(options: readonly Option[]) {
+  return options.map((option) => ({ ...option, title: option.hint }));
+}
