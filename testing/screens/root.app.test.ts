@@ -222,9 +222,10 @@ test("a conference that was just announced opens as soon as it is known", async 
   const page = await openWindow({ "conf.list": { data: [] } });
   await sectionButton(page, "Документы").waitFor();
   await emit(page, "onDeepLink", "korvan://conference?id=12");
-  await page.getByText("Раздел «Видеоконференции»").waitFor();
+  const heading = (name: string) => page.getByRole("heading", { name, exact: true });
+  await heading("Видеоконференции").waitFor();
   await answer(page, { "conf.list": { data: [{ id: 5, server_id: 12 }] } });
-  await page.getByText("Раздел «Видеоконференция»").waitFor();
+  await heading("Видеоконференция").waitFor();
   expect(await tabs(page)).toEqual(["Видеоконференция"]);
 });
 
