@@ -31,6 +31,8 @@ export function useConferenceRoom(onLeave?: () => void) {
     try {
       const { url } = await callDomain("conf.join", { id: conference.id });
       await open(url, idsNow(), conference.title);
+      // Whoever comes first begins the meeting, and only the server knows that it is on.
+      callDomain("conf.pullQuiet").catch(() => {});
     } catch (error) {
       if (isConferenceDeleted(error)) closeConferenceRoomWindows(idsNow());
       throw new Error(conferenceJoinEndErrorText(error), { cause: error });

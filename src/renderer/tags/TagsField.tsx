@@ -9,6 +9,8 @@ import { LoadState } from "../kit/LoadState.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 
+import "./TagsField.css";
+
 type Props = {
   label: string;
   /** Says that there is nothing to choose from. */
@@ -73,7 +75,7 @@ export function TagsField({
   );
   if (!foldTitle) return <Field label={`${label} (${chosen.length})`}>{choice}</Field>;
   return (
-    <div className="tags-fold">
+    <div className="folded-tags">
       <Fold open={isOpen} onToggle={setIsOpen} title={foldTitle}>
         {label}
         {chosen.length > 0 && ` (${chosen.length})`}
