@@ -110,8 +110,13 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
       if (localId === null && serverId === null) return;
       callDomain("conf.pullQuiet").catch(() => {});
       navigate({ name: "conferences" }, "hub");
-      if (localId !== null) return showConference(localId);
-      await navigation.thenInSameGroup(findConference(serverId, {}), (row) => row && showConference(row.id));
+      // A room also closes because its conference was deleted, and then there is nothing to show of it.
+      await navigation.thenInSameGroup(callDomain("conf.list"), (rows) => {
+        const row = rows?.find(({ id, server_id }) =>
+          localId === null ? isSameId(server_id, serverId) : isSameId(id, localId),
+        );
+        if (row) showConference(row.id);
+      });
     },
 
     /** The tabs of a closed pop-out window come back to the group that they belong to. */
@@ -140,7 +145,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
   };
 }
 
-async function findConference(serverId: string | number | null, request: { refresh?: true }) {
+async function findConference(serverId: string | number, request: { refresh?: true }) {
   const rows = await callDomain("conf.list", request);
   return rows.find(({ server_id }) => isSameId(server_id, serverId));
 }
