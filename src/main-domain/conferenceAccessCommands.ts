@@ -1,6 +1,6 @@
-import type { LinkKind } from "../domain/services/client/conferenceLinks.ts";
 import type { MemberRole } from "../domain/services/client/conferences.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
+import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
 import { conferenceInviteBlock } from "./conferenceInviteBlock.ts";
 import { requireServerConference } from "./requireServerConference.ts";
 import { conferences, savrionClient } from "./services.ts";

@@ -7,9 +7,10 @@ import type { ConferenceRecordingRow } from "../domain/repositories/conferenceRe
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { type JoinAnswer, roomUrlOf } from "../domain/services/client/conferences.ts";
 import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { isGone } from "../domain/services/sync/isGone.ts";
 import { CONFERENCE_DELETED } from "../domain/utils/conferenceDeleted.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
+import { statusOf } from "../domain/utils/serviceErrors.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { type ConferenceInviteBlock, conferenceInviteBlock } from "./conferenceInviteBlock.ts";
 import { orEmpty } from "./orEmpty.ts";
@@ -75,7 +76,8 @@ async function completeOnce(conference: ConferenceRow) {
   try {
     await conferences.updateServerControlledFields(id, await savrionClient.getConference(server_id));
   } catch (error) {
-    if (await isGone(error)) return forget(id);
+    // Without an answer the conference is shown as it is here.
+    if (await isGone(error, savrionClient.getConferences).catch(() => false)) return forget(id);
     console.warn("[confGet] link detail fetch failed:", errorMessage(error));
   }
 }
@@ -126,12 +128,12 @@ export async function confJoin({ id }: Conference) {
   try {
     return roomOf(await savrionClient.joinConference(server_id));
   } catch (error) {
-    if (await isGone(error)) return forget(id);
+    if (await isGone(error, savrionClient.getConferences)) return forget(id);
     const hasEnded = statusOf(error) === 410 || /already ended/i.test(errorMessage(error));
     if (!hasEnded || !moderator_link_hash) throw error;
     const url = await startAgain(moderator_link_hash);
     if (!url) throw error;
-    await pullQuietly();
+    await pullConferencesQuietly();
     return { url };
   }
 }
@@ -151,14 +153,14 @@ export async function confEnd({ id }: Conference) {
   try {
     await savrionClient.endConference(server_id);
   } catch (error) {
-    await pullQuietly();
+    await pullConferencesQuietly();
     // After the list, which may still call the conference live.
     if (isOver(error)) await conferences.markEndedById(id);
     emitChatEvent("conferences-updated", {});
     throw error;
   }
   await keepUnsent(id, server_id);
-  await pullQuietly();
+  await pullConferencesQuietly();
   emitChatEvent("conferences-updated", {});
   return { conference: (await conferences.getById(id)) ?? conference };
 }
@@ -180,13 +182,13 @@ async function keepUnsent(id: number, serverId: number) {
 }
 
 export async function confPullQuiet() {
-  await pullQuietly();
+  await pullConferencesQuietly();
   emitChatEvent("conferences-updated", {});
   return true;
 }
 
 /** For what has succeeded without the list; the pull logs its own failures. */
-async function pullQuietly() {
+export async function pullConferencesQuietly() {
   await conferenceSync.pull().catch(() => {});
 }
 
@@ -226,16 +228,6 @@ function roomOf(answer: JoinAnswer | null) {
   const url = roomUrlOf(answer);
   if (!url) throw new Error("Сервер не вернул URL входа");
   return { url };
-}
-
-/** Whether the server has the conference no longer. */
-async function isGone(error: unknown) {
-  if (!isMissing(error)) return false;
-  // A server that is being moved finds nothing at all, and then its list fails, too.
-  return savrionClient.getConferences({ limit: 1 }).then(
-    () => true,
-    () => false,
-  );
 }
 
 async function forget(id: number): Promise<never> {

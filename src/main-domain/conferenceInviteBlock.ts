@@ -1,6 +1,6 @@
 import type { ConferenceRow } from "../domain/repositories/ConferenceRepository.ts";
-import type { LinkKind } from "../domain/services/client/conferenceLinks.ts";
 import { idsInJson } from "../domain/utils/listInJson.ts";
+import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
 import { callConnection, callWebAddress } from "./callGroup.ts";
 
 export type ConferenceInviteBlock = {
@@ -16,10 +16,11 @@ export async function conferenceInviteBlock(conference: ConferenceRow): Promise<
   const { guest_link_hash, moderator_link_hash, moderator_ids } = conference;
   const address = await callWebAddress();
   const inviteUrl = (kind: LinkKind, hash: string | null) => hash && `${address}/conferences/${kind}/${hash}`;
-  const { user_is_admin, user_id_on_server } = (await callConnection()) ?? {};
+  const { user_is_admin, user_id_on_server: userId } = (await callConnection()) ?? {};
+  const isModerator = userId != null && idsInJson(moderator_ids).includes(Number(userId));
   return {
     guestUrl: inviteUrl("guest", guest_link_hash),
     moderatorUrl: inviteUrl("moderator", moderator_link_hash),
-    canManageLinks: Boolean(user_is_admin) || idsInJson(moderator_ids).includes(Number(user_id_on_server)),
+    canManageLinks: Boolean(user_is_admin) || isModerator,
   };
 }

@@ -1,11 +1,13 @@
 import { type JoinAnswer, type LinkInfo, roomUrlOf } from "../domain/services/client/conferences.ts";
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
-import { type ConferenceLink, parseConferenceLinkUrl } from "../domain/utils/parseConferenceLinkUrl.ts";
+import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
+import { parseConferenceLinkUrl } from "../domain/utils/parseConferenceLinkUrl.ts";
 import { isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
 import { isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
 import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
+import { pullConferencesQuietly } from "./conferenceCommands.ts";
 import { orEmpty } from "./orEmpty.ts";
-import { conferenceSync, groupManager, savrionClient } from "./services.ts";
+import { groupManager, savrionClient } from "./services.ts";
 
 /** Invite links, also those of groups that are not connected here. None of these changes the active group. */
 export const CONFERENCE_LINK_COMMANDS = {
@@ -24,7 +26,7 @@ const MEANINGS: Partial<Record<number, string>> = {
 };
 
 export type ConferenceLinkInfo = {
-  kind: ConferenceLink["kind"];
+  kind: LinkKind;
   hash: string;
   /** As the link names it. */
   group: string | null;
@@ -65,7 +67,7 @@ export async function confLinkInfo({ url }: { url: string }): Promise<Conference
   return { ...link, info, anon: { origin, group } };
 }
 
-async function findInOtherGroups(kind: ConferenceLink["kind"], hash: string) {
+async function findInOtherGroups(kind: LinkKind, hash: string) {
   for (const { short_name, display_name } of await groupManager.listConnections()) {
     if (short_name === currentWindowGroup()) continue;
     try {
@@ -82,9 +84,9 @@ type LinkJoin = {
   url: string;
   fullName: string;
   password?: string;
-} & {
-  /** As `conf.linkInfo` has answered them. */
-  [Place in "viaGroup" | "anon"]?: ConferenceLinkInfo[Place] | null;
+  /** These two as `conf.linkInfo` has answered them. */
+  viaGroup?: string | null;
+  anon?: ConferenceLinkInfo["anon"] | null;
 };
 
 /** Answers the address of the room. */
@@ -112,8 +114,7 @@ export async function confLinkClaim({ url }: { url: string }) {
   const { kind, hash } = linkIn(url);
   if (kind === "moderator") throw new Error("Добавить в свои можно только по гостевой ссылке");
   await savrionClient.claimGuestLink(hash).catch(throwExplained);
-  // A failed pull has been logged, and the conference comes with the next one.
-  await conferenceSync.pull().catch(() => {});
+  await pullConferencesQuietly();
   return { ok: true as const };
 }
 

@@ -1,8 +1,9 @@
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { statusOf } from "../domain/utils/serviceErrors.ts";
+import { pullConferencesQuietly } from "./conferenceCommands.ts";
 import { docsBuildWebUrl } from "./documentCommands.ts";
 import { requireServerConference } from "./requireServerConference.ts";
-import { conferenceSync, conferences, savrionClient } from "./services.ts";
+import { conferences, savrionClient } from "./services.ts";
 
 /** What was recorded of a conference, and its transcripts. Each change answers all recordings, the newest first. */
 export const CONFERENCE_RECORDING_COMMANDS = {
@@ -23,8 +24,7 @@ type Recording = Conference & { recordingId: number };
 export async function confSyncRecordings({ id }: Conference) {
   const { server_id } = await requireServerConference(id);
   await savrionClient.syncConferenceRecordings(server_id);
-  // A failed pull has been logged.
-  await conferenceSync.pull().catch(() => {});
+  await pullConferencesQuietly();
   try {
     await readRecordings(id, server_id);
   } catch (error) {

@@ -1,5 +1,4 @@
-import type { LinkKind } from "../../domain/services/client/conferenceLinks.ts";
-import { INVITE_PATH } from "../../domain/utils/parseConferenceLinkHash.ts";
+import { INVITE_PATH, type LinkKind } from "../../domain/utils/parseConferenceLinkHash.ts";
 import { DEFAULT_SERVICE_ADDRESS, MAKER_ADDRESS, WEB_HOSTS } from "../../domain/utils/settings.ts";
 
 export type ConferenceInvite = { hash: string; kind: LinkKind };
@@ -21,7 +20,7 @@ export function buildConferenceWebInviteUrl({ kind, hash }: ConferenceInvite) {
 
 /** The way back, from the page of an invitation; null for every other page. */
 export function buildConferenceAppLink(webLink: string) {
-  const [, kind, hash] = webLink.match(INVITE_PATH) ?? [];
+  const { kind, hash } = webLink.match(INVITE_PATH)?.groups ?? {};
   return hash ? `korvan://conference?h=${hash}&k=${kind}` : null;
 }
 
@@ -29,11 +28,11 @@ export function buildConferenceAppLink(webLink: string) {
  * The same as an ordinary web address, which messengers make a link of: its page opens the application. Null for an
  * invitation that lies on a server of somebody else.
  */
-export function buildConferenceRedirectUrl(webLink: string, redirectAddress = MAKER_ADDRESS) {
+export function buildConferenceRedirectUrl(webLink: string) {
   const address = webLink.toLowerCase();
   const isOurs = WEB_HOSTS.some((host) => address.startsWith(`https://${host}/`));
   if (!isOurs || !INVITE_PATH.test(webLink)) return null;
-  return `${redirectAddress}/korvan-conf?u=${encodeURIComponent(webLink)}`;
+  return `${MAKER_ADDRESS}/korvan-conf?u=${encodeURIComponent(webLink)}`;
 }
 
 /** Whether a search is for the conference of an invitation. */

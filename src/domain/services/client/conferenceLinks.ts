@@ -1,3 +1,4 @@
+import type { LinkKind } from "../../utils/parseConferenceLinkHash.ts";
 import { AuthError, ClientError } from "../../utils/serviceErrors.ts";
 import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
 import { checkStatus, dropBody, readAnswer } from "./answers.ts";
@@ -6,8 +7,6 @@ import type { JoinAnswer, LinkInfo } from "./conferences.ts";
 import { addressOf, cookieHeader } from "./groupRequests.ts";
 import { path, withoutSlash } from "./paths.ts";
 import { DEFAULT_TIMEOUT_MS, GET_TIMEOUT_MS, rawFetch } from "./transport.ts";
-
-export type LinkKind = "guest" | "moderator";
 
 type LinkGuest = { full_name: string; password?: string | null };
 

@@ -1,6 +1,7 @@
 import type { ServerRow, SyncedRow } from "../../repositories/syncedRows.ts";
-import { isMissing, isRefusal, refusalReason, ServerError } from "../../utils/serviceErrors.ts";
+import { isRefusal, refusalReason, ServerError } from "../../utils/serviceErrors.ts";
 import type { SyncedEntity, SyncNeeds } from "./entitySync.ts";
+import { isGone } from "./isGone.ts";
 import { logRun } from "./logRun.ts";
 import { pushTagLinks } from "./pushTagLinks.ts";
 import type { SentRow } from "./storeServerRows.ts";
@@ -54,7 +55,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
       try {
         if (row.server_id !== null) await entity.deleteOnServer(row.server_id, row);
       } catch (error) {
-        if (!(await isGone(error))) {
+        if (!(await isGone(error, entity.getPage))) {
           await reject(row.id, error);
           await rows.restore(row.id);
           hasRestored = true;
@@ -75,7 +76,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
         await send(row, () => entity.updateOnServer(server_id, row));
         counts.updated += 1;
       } catch (error) {
-        if (await isGone(error)) await remove(row.id);
+        if (await isGone(error, entity.getPage)) await remove(row.id);
         else await reject(row.id, error);
       }
       await syncMap.forgetSent(type);
@@ -116,14 +117,6 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
   async function remove(id: number) {
     await rows.hardDelete(id);
     hasRemoved = true;
-  }
-
-  /** Whether the server has the row no longer. */
-  async function isGone(error: unknown) {
-    if (!isMissing(error)) return false;
-    // A server that is being moved finds nothing at all, and then its list fails, too.
-    await entity.getPage({ page: 1, limit: 1 });
-    return true;
   }
 
   /** Takes note of a refusal, and throws any other failure. */
