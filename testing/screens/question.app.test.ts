@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { addDialog, addMessage, type Dialog } from "../service/dialogs.ts";
 import { findAccessFaults } from "../startPages.ts";
 import { startSignedIn } from "../startSignedIn.ts";
 
@@ -18,6 +19,7 @@ afterAll(() => running.stop());
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const dialog = (name: string) => page.getByRole("dialog", { name });
+const notice = (name: string) => dialog(name).getByRole("alert");
 const question = () => page.getByPlaceholder("Спросите о документах");
 
 test("documents become part of the question where the caret stands", async () => {
@@ -68,3 +70,82 @@ test("a question goes with its options, and comes back when no dialog can be cre
   await expect.poll(() => page.getByLabel("Режим", { exact: true }).inputValue()).toBe("vector");
   expect(await page.getByRole("button", { name: /^Убрать / }).count()).toBe(0);
 });
+
+test("a question whose dialog comes too late waits in its field", async () => {
+  const countDialogs = () =>
+    page.evaluate(async () => {
+      const dialogs = await window.desktop.domain("chat.getDialogs", {});
+      return Array.isArray(dialogs) ? dialogs.length : null;
+    });
+  const known = await countDialogs();
+  running.service.switches.push({ match: "POST /g/sales/api/v1/dialogs", delayMs: 1500, times: 1 });
+  await question().fill("А если задержат?");
+  await question().press("Enter");
+  await page.getByRole("button", { name: /^Где теряются сделки/ }).click();
+  await expect.poll(countDialogs).toBe((known ?? 0) + 1);
+
+  await button("Новый диалог").click();
+  expect(await question().inputValue()).toBe("А если задержат?");
+});
+
+/** A dialog whose answer quotes the contract with the supplier. */
+async function openAnswered() {
+  const { group } = running;
+  const anna = group.users.find(({ email }) => email === "anna@example.org");
+  const contract = group.documents.find(({ title }) => title.startsWith("Договор поставки"));
+  const answered = addDialog(group, { user_id: anna?.id ?? 0, title: "Сроки поставки" });
+  addMessage(group, answered, { role: "user", content: "Какие сроки?" });
+  addMessage(group, answered, {
+    role: "assistant",
+    content: "Десять рабочих дней.",
+    sources: [{ document_id: contract?.id, title: contract?.title, text: "**Срок поставки** — 10" }],
+    trace_id: "t1",
+  });
+  await button("Обновить список").click();
+  await page.getByRole("button", { name: /^Сроки поставки/ }).click();
+  await page.getByText("Десять рабочих дней.").waitFor();
+  return answered;
+}
+
+test("an answer shows its sources in full and how it came about; its dialog is shared", async () => {
+  const answered = await openAnswered();
+
+  await button("Фрагменты диалога").click();
+  const sources = dialog("Фрагменты диалога");
+  await sources.getByRole("button", { name: /Показать полностью/ }).click();
+  await sources.getByText("Остаток покупатель платит в течение 14 календарных дней").waitFor();
+  expect(await findAccessFaults(page)).toEqual([]);
+  await sources.getByRole("button", { name: "Закрыть" }).click();
+
+  await button("Трассировка").click();
+  const trace = dialog("Трассировка");
+  await trace.getByRole("heading", { name: "Вызовы инструментов" }).waitFor();
+  expect(await findAccessFaults(page)).toEqual([]);
+  await trace.getByRole("button", { name: "Закрыть" }).click();
+
+  await button("Поделиться диалогом").click();
+  await shareWithOne(answered);
+});
+
+async function shareWithOne(answered: Dialog) {
+  const sharing = dialog("Поделиться диалогом");
+  const level = (name: RegExp) => sharing.getByRole("radio", { name });
+  running.service.switches.push({ match: "PATCH", status: 403, times: 1 });
+  await level(/^Публичный/).click();
+  await notice("Поделиться диалогом").waitFor();
+  expect(await level(/^Все участники группы/).isChecked()).toBe(true);
+
+  await level(/^Только по приглашению/).click();
+  await sharing.getByPlaceholder("Найти участника").fill("соколов");
+  await sharing.getByRole("button", { name: /^Дмитрий Соколов/ }).click();
+  await sharing.getByRole("button", { name: /^Убрать Дмитрий Соколов/ }).waitFor();
+  expect(answered).toMatchObject({ access_level: "invitation_only", viewers: [{ role: "viewer" }] });
+  expect(await findAccessFaults(page)).toEqual([]);
+
+  await sharing.getByRole("button", { name: /^Убрать Дмитрий Соколов/ }).click();
+  await sharing.getByText("Пока никого").waitFor();
+  await level(/^По ссылке/).click();
+  await sharing.getByRole("button", { name: "Создать ссылку" }).click();
+  await sharing.getByRole("button", { name: "Пересоздать ссылку" }).waitFor();
+  expect(await sharing.getByLabel("Ссылка на диалог").inputValue()).toBe(answered.share_link_hash);
+}

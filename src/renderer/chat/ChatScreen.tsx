@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from "react";
+import { type CSSProperties, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { Composer, ComposerLine } from "../kit/Composer.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
@@ -6,7 +6,6 @@ import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { Divider } from "../kit/Divider.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { TabShown } from "../kit/TabShown.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
@@ -137,7 +136,7 @@ export function ChatScreen(props: Props) {
   }
 
   useTabReports(dialog?.server_id, dialog?.title);
-  const field = useFocusAfterAnswer(isStreaming);
+  const field = useRef<HTMLTextAreaElement>(null);
   const column = useColumnWidth(groupShort);
   const columnWidth = column.width ?? COLUMN_WIDTHS.usual;
   const { beginEdit } = input;
@@ -320,17 +319,4 @@ function useTabReports(serverId: number | null | undefined, title: string | null
     reportTitle(title || null);
     return () => reportTitle(null);
   }, [title, reportTitle]);
-}
-
-/** A field loses the focus when it is disabled. It gets it back for the next question, if nothing else has taken it. */
-function useFocusAfterAnswer(isStreaming: boolean) {
-  const field = useRef<HTMLTextAreaElement>(null);
-  const isShown = useContext(TabShown);
-  const wasStreaming = useRef(false);
-  useEffect(() => {
-    const hasEnded = wasStreaming.current && !isStreaming;
-    wasStreaming.current = isStreaming;
-    if (hasEnded && isShown && document.activeElement === document.body) field.current?.focus();
-  }, [isStreaming, isShown]);
-  return field;
 }

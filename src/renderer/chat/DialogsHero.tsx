@@ -36,9 +36,12 @@ export function DialogsHero({ groupKey, onOpen, onPin }: Props) {
     writeLocal(optionsKey, JSON.stringify(next));
   };
 
+  const field = useRef<HTMLTextAreaElement>(null);
   const latestOptions = useLatest(options);
   const { isBusy, error, submit } = useSubmit(async () => {
     const id = await callDomain("chat.createDialog");
+    // Whoever has gone on to something else is left there, and finds his question here again.
+    if (!field.current) return;
     write("");
     const prefillSettings = latestOptions.current;
     // How to answer is a habit; what a question is about goes with it.
@@ -47,7 +50,6 @@ export function DialogsHero({ groupKey, onOpen, onPin }: Props) {
     onOpen({ id, prefillQuery: text.trim(), prefillSettings });
   });
 
-  const field = useRef<HTMLTextAreaElement>(null);
   return (
     <div className="dialogs-hero">
       <span className="lockup">
