@@ -7,6 +7,8 @@ import type { ShellWindow } from "./ShellWindow.ts";
 
 /** A page that takes longer for a simple script hangs. */
 const ANSWER_LIMIT_MS = 1000;
+/** Whatever keeps a page busy for so long is ended. */
+const HANG_LIMIT_MS = 5000;
 
 /** Somebody else's page in a window. It gets no bridge, and the main process alone decides when its window closes. */
 export class ShellSitePage implements SitePage {
@@ -47,7 +49,7 @@ export class ShellSitePage implements SitePage {
   }
 
   #watch(tab: BrowserTab, window: ShellWindow<ShellSitePage>) {
-    const { session, targetId } = tab;
+    const { session, targetId, closed } = tab;
     // The browser asks the same question before the window closes and before it leads the page elsewhere by itself,
     // as on the way back in the page's history. Only the latter is announced.
     let isStartedByPage = false;
@@ -88,6 +90,13 @@ export class ShellSitePage implements SitePage {
     session.post("Runtime.addBinding", { name: PAGE_BINDING, executionContextName: SHELL_WORLD });
     session.post("Fetch.enable", { patterns: [{ urlPattern: "*", resourceType: "Document" }] });
     session.post("Page.addScriptToEvaluateOnNewDocument", siteScript);
+    // A page that hangs would never hear that the user closes its window.
+    const pulse = setInterval(() => {
+      within(HANG_LIMIT_MS, session.call("Runtime.evaluate", { expression: "0" })).catch(() =>
+        session.post("Runtime.terminateExecution"),
+      );
+    }, HANG_LIMIT_MS);
+    closed.then(() => clearInterval(pulse));
   }
 
   #answerRequest({ session, targetId }: BrowserTab, paused: EventParams<"Fetch.requestPaused">) {
