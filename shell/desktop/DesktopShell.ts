@@ -39,6 +39,14 @@ export type DesktopShell = {
    */
   createSiteWindow(options: SiteWindowOptions): SiteWindow;
 
+  /**
+   * The screens and windows that a site could be shown, with pictures of about that size. Null where the browser asks
+   * the user itself what he shares.
+   */
+  readonly captureSources:
+    | ((thumbnail: { width: number; height: number }) => Promise<CaptureSource[]>)
+    | null;
+
   /** One handler per channel. The page id comes from the transport, never from the message. */
   handle<Handler>(channel: string & AnsweredBy<Handler>, handler: NoInfer<Handler>): void;
   /** Reports of the pages, in the order in which each page sent them. */
@@ -257,9 +265,12 @@ export type SitePageEvents = {
   "navigation-started": Preventable & { url: string };
   /** Also comes when only the address has changed, and not the document. */
   navigated: { url: string; isNewDocument: boolean };
-  /** The elements of a new document are there. */
-  ready: undefined;
+  /** The page wants to see a screen or a window; only where `captureSources` can list them. */
+  "capture-requested": { answer: (granted: { video: CaptureSource } | null) => void };
 };
+
+/** The id tells the kind: "screen:" or "window:" and what the desktop calls it. The picture is a PNG, or empty. */
+export type CaptureSource = { id: string; name: string; thumbnailUrl: string };
 
 /** Texts and how they look: `style` is for an element `main` with `h1`, `p` and the buttons in a `footer`. */
 export type SiteQuestion = {

@@ -40,6 +40,7 @@ export class FakeShell implements DesktopShell {
   /** What the next requests will find. */
   isLockFree = true;
   openExternalError: Error | null = null;
+  captureSources: DesktopShell["captureSources"] = null;
   cursor: Point = { x: 0, y: 0 };
   clipboardText = "";
 

@@ -82,7 +82,6 @@ export class ShellSitePage implements SitePage {
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId === targetId) this.#events.emit("navigated", { url, isNewDocument: false });
     });
-    session.on("Page.domContentEventFired", () => this.#events.emit("ready", undefined));
     session.on("Runtime.bindingCalled", ({ name, payload }) => {
       if (name === PAGE_BINDING) this.#permitsGoingTo(payload);
     });

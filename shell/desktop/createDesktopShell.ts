@@ -194,6 +194,8 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       return window;
     },
 
+    captureSources: null,
+
     handle: channels.handle,
     onReport: channels.onReport,
 

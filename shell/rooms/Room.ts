@@ -1,5 +1,6 @@
 import type { DesktopShell, DesktopWindow, SiteWindow } from "../desktop/DesktopShell.ts";
 import { raise } from "../windows/WindowRegistry.ts";
+import { createScreenShare } from "./createScreenShare.ts";
 import { openBreakoutRoom } from "./openBreakoutRoom.ts";
 import { computeRoomBounds, computeRoomFullBounds } from "./roomGeometry.ts";
 import {
@@ -39,6 +40,7 @@ export class Room {
   readonly #options: Options;
   readonly #window: SiteWindow;
   readonly #roomHost: string | null;
+  readonly #runShare: ReturnType<typeof createScreenShare>;
   readonly #breakoutChildren = new Set<DesktopWindow>();
   #isGone = false;
   /** The room is about to close, and nothing is asked any more. */
@@ -54,6 +56,7 @@ export class Room {
     const { shell, url, title } = options;
     this.#options = options;
     this.#roomHost = hostOf(url);
+    this.#runShare = createScreenShare(shell);
     const { workArea, scaleFactor } = shell.primaryDisplay();
     const { width, height, minWidth, minHeight } = computeRoomBounds(workArea, scaleFactor);
     this.#window = openRoomWindow(shell, {
@@ -98,6 +101,7 @@ export class Room {
       this.#askLeaveOnce();
     });
     page.on("window-requested", ({ url }) => this.#openWindow(url));
+    page.on("capture-requested", ({ answer }) => this.#runShare(window, answer));
     page.on("navigation-started", ({ url, prevent }) => {
       if (url.startsWith(ROOM_LEAVE_SIGNAL)) this.#askLeaveOnce();
       else if (isRoomExitNavigation(this.#roomHost, url)) {
@@ -186,6 +190,7 @@ export class Room {
     const child = openBreakoutRoom(shell, url, { title: title ?? "Видеоконференция" });
     this.#breakoutChildren.add(child);
     child.on("closed", () => this.#breakoutChildren.delete(child));
+    child.page.on("capture-requested", ({ answer }) => this.#runShare(child, answer));
   }
 
   #destroy() {
