@@ -1,0 +1,109 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { addDialog, addMessage, type Dialog } from "../service/dialogs.ts";
+import { findAccessFaults } from "../startPages.ts";
+import { startSignedIn } from "../startSignedIn.ts";
+
+let running: Awaited<ReturnType<typeof startSignedIn>>;
+let page: Page;
+let dialog: Dialog;
+
+beforeAll(async () => {
+  running = await startSignedIn();
+  page = running.page;
+});
+afterAll(() => running.stop());
+
+/** Each test has a dialog of its own, which nobody has opened before. */
+beforeEach(async ({ task }) => {
+  const { service, group } = running;
+  service.switches.length = 0;
+  const anna = group.users.find(({ email }) => email === "anna@example.org");
+  dialog = addDialog(group, { user_id: anna?.id ?? 0, title: `Договоры ${task.id}` });
+  addMessage(group, dialog, { role: "user", content: "Когда истекает договор № 118?" });
+  addMessage(group, dialog, { role: "assistant", content: "В конце марта." });
+  await page.reload();
+  await button("AI-помощник").click();
+  await button("Обновить список").click();
+  await openDialog();
+});
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).first();
+const field = () => page.getByRole("textbox", { name: "Вопрос…" });
+const messages = () => page.locator(".bubble").allInnerTexts();
+
+async function openDialog() {
+  await page.getByRole("button", { name: new RegExp(`^${dialog.title}`) }).click();
+  await page.getByText("В конце марта.").waitFor();
+}
+
+async function ask(question: string) {
+  await field().fill(question);
+  await page.keyboard.press("Enter");
+}
+
+test("an answer grows under its question and can be stopped; both stay when the dialog is opened again", async () => {
+  running.group.scripts.push(async (job) => {
+    job.send({ type: "chapter_plan", chapters: [{ title: "Сроки" }, { title: "Оплата" }] });
+    job.send({ type: "chapter_start", title: "Сроки", index: 0, total: 2 });
+    job.send({ type: "content", text: "Семь дней (chunks 3, 5), если" });
+    await job.wait(60_000);
+  });
+  await ask("А по качеству?");
+  const question = ["Когда истекает договор № 118?", "В конце марта.", "А по качеству?"];
+  await expect.poll(messages).toEqual([...question, "Сроки\n\nСемь дней, если"]);
+  expect(await findAccessFaults(page)).toEqual([]);
+
+  await button("Стоп").click();
+  const stopped = [...question, "Сроки\n\nСемь дней, если\n\n[отменено пользователем]"];
+  await expect.poll(messages).toEqual(stopped);
+  await button("Новый диалог").click();
+  await openDialog();
+  await expect.poll(messages).toEqual(stopped);
+});
+
+test("a question that did not reach the server comes back to the field, and stands once when it is asked again", async () => {
+  running.service.switches.push({ match: "POST", status: 503 });
+  await ask("А по качеству?");
+  await expect.poll(() => field().inputValue(), { timeout: 40_000 }).toBe("А по качеству?");
+  await page.getByRole("alert").waitFor();
+
+  running.service.switches.length = 0;
+  running.group.scripts.push((job) => {
+    job.send({ type: "done", answer: job.store("Семь дней").content });
+  });
+  await field().press("Enter");
+  await expect.poll(async () => (await messages()).slice(2)).toEqual(["А по качеству?", "Семь дней"]);
+  expect(dialog.messages.map(({ content }) => content).slice(2)).toEqual(["А по качеству?", "Семь дней"]);
+});
+
+test("a changed question gives back what was being written, which is still there after a reload", async () => {
+  await field().fill("Черновик вопроса");
+  await button("Изменить сообщение").click();
+  const edited = page.getByRole("textbox", { name: "Изменение сообщения…" });
+  expect(await edited.inputValue()).toBe("Когда истекает договор № 118?");
+  await edited.fill("Когда истекает договор № 121?");
+  await edited.press("Enter");
+  await page.getByText("изменено").waitFor();
+  expect(dialog.messages[0]?.content).toBe("Когда истекает договор № 121?");
+  expect(await field().inputValue()).toBe("Черновик вопроса");
+
+  await page.reload();
+  await button("AI-помощник").click();
+  await openDialog();
+  expect(await field().inputValue()).toBe("Черновик вопроса");
+});
+
+test("who may read a dialog changes in the list; a deleted one leaves the list and the screen", async () => {
+  const row = page.getByRole("listitem").filter({ hasText: dialog.title ?? "" });
+  await row.getByRole("button", { name: /^Доступ: все участники группы/ }).click();
+  await page.getByRole("menuitemradio", { name: "Только по приглашению" }).click();
+  await row.getByRole("button", { name: /^Доступ: только по приглашению/ }).waitFor();
+  await expect.poll(() => dialog.access_level).toBe("invitation_only");
+
+  await row.getByRole("button", { name: /^Удалить диалог/ }).click();
+  await button("Удалить").click();
+  await page.getByRole("heading", { name: "Задайте вопрос" }).waitFor();
+  await row.waitFor({ state: "detached" });
+  await expect.poll(() => running.group.dialogs).not.toContain(dialog);
+});
