@@ -8,7 +8,8 @@ import type { ShellWindow } from "./ShellWindow.ts";
 /** A page that takes longer for a simple script hangs. */
 const ANSWER_LIMIT_MS = 1000;
 /** Whatever keeps a page busy for so long is ended. */
-const HANG_LIMIT_MS = 5000;
+const HANG_LIMIT_MS = 10_000;
+const PULSE_MS = 2000;
 
 /** Somebody else's page in a window. It gets no bridge, and the main process alone decides when its window closes. */
 export class ShellSitePage implements SitePage {
@@ -94,7 +95,7 @@ export class ShellSitePage implements SitePage {
       within(HANG_LIMIT_MS, session.call("Runtime.evaluate", { expression: "0" })).catch(() =>
         session.post("Runtime.terminateExecution"),
       );
-    }, HANG_LIMIT_MS);
+    }, PULSE_MS);
     closed.then(() => clearInterval(pulse));
   }
 

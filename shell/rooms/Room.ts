@@ -100,7 +100,9 @@ export class Room {
       }
       this.#askLeaveOnce();
     });
-    page.on("window-requested", ({ url }) => this.#openWindow(url));
+    page.on("window-requested", ({ url }) => {
+      if (!this.#openOutside(url) && isRoomPopupUrl(url)) this.#openBreakoutRoom(url);
+    });
     page.on("capture-requested", ({ answer }) => this.#runShare(window, answer));
     page.on("navigation-started", ({ url, prevent }) => {
       if (url.startsWith(ROOM_LEAVE_SIGNAL)) this.#askLeaveOnce();
@@ -178,17 +180,23 @@ export class Room {
     setTimeout(() => this.#destroy(), ROOM_NOTICE_MS);
   }
 
-  #openWindow(url: string) {
-    if (!isRoomPopupUrl(url)) return;
-    const { shell, title } = this.#options;
-    if (hostOf(url) !== this.#roomHost) {
-      shell
+  /** Opens a link in the user's own browser when it leads out of the conference; answers whether it does. */
+  #openOutside(url: string) {
+    const isOutside = isRoomPopupUrl(url) && isRoomExitNavigation(this.#roomHost, url);
+    if (isOutside) {
+      this.#options.shell
         .openExternal(url)
         .catch((error: Error) => console.error("[conf-room] openExternal:", error.message));
-      return;
     }
+    return isOutside;
+  }
+
+  #openBreakoutRoom(url: string) {
+    const { shell, title } = this.#options;
     const child = openBreakoutRoom(shell, url, { title: title ?? "Видеоконференция" });
     this.#breakoutChildren.add(child);
+    // Breakout rooms have none of their own.
+    child.page.on("window-requested", (link) => this.#openOutside(link.url));
     child.on("closed", () => this.#breakoutChildren.delete(child));
     child.page.on("capture-requested", ({ answer }) => this.#runShare(child, answer));
   }

@@ -33,25 +33,17 @@ const DIALOG_STYLE = `
   .primary:hover { background: #c3c8d3; }
   button:focus-visible { outline: 2px solid #a5b4fc; outline-offset: 2px; }`;
 
-export const LEAVE_DIALOG = {
-  style: DIALOG_STYLE,
+export const LEAVE_DIALOG = leaveDialog({
   title: "Вы хотите покинуть видеоконференцию?",
   subtitle: "Видеоконференция ещё идёт — вы сможете вернуться в любой момент",
-  buttons: [
-    { label: "Остаться", answer: "stay", primary: true },
-    { label: "Покинуть", answer: "leave" },
-  ],
-} satisfies RoomDialog & SiteQuestion;
+  leave: "Покинуть",
+});
 
-export const LEAVE_ROOM_DIALOG = {
-  style: DIALOG_STYLE,
+export const LEAVE_ROOM_DIALOG = leaveDialog({
   title: "Выйти из комнаты?",
   subtitle: "Вернётесь в общую видеоконференцию",
-  buttons: [
-    { label: "Остаться", answer: "stay", primary: true },
-    { label: "Выйти из комнаты", answer: "leave" },
-  ],
-} satisfies RoomDialog & SiteQuestion;
+  leave: "Выйти из комнаты",
+});
 
 const ENDED_DIALOG: RoomDialog = {
   title: "Видеоконференция завершена",
@@ -88,6 +80,17 @@ export const endedNoticeUrl = () => roomDialogUrl(ENDED_DIALOG);
 export const DIALOG_ANSWER_JS = "new Promise((resolve) => { globalThis.__korvanRoomDialog = resolve; })";
 
 const roomDialogUrl = (dialog: RoomDialog) => pageUrl(roomDialogHtml(dialog));
+
+function leaveDialog({ leave, ...texts }: { title: string; subtitle: string; leave: string }) {
+  return {
+    ...texts,
+    style: DIALOG_STYLE,
+    buttons: [
+      { label: "Остаться", answer: "stay", primary: true },
+      { label: leave, answer: "leave" },
+    ],
+  } satisfies RoomDialog & SiteQuestion;
+}
 
 function roomDialogHtml({ title, subtitle, buttons = [] }: RoomDialog) {
   const row = buttons.map(({ label, answer, primary }) => {
