@@ -143,7 +143,7 @@ test("a window that belongs to one group does not switch to another", async () =
   await page.getByText("Другие группы открываются в главном окне").waitFor();
   await button(page, /Логистика/).click({ force: true });
   await button(page, /Отдел продаж/).click();
-  await page.getByText("Раздел «AI-помощник»").waitFor();
+  await page.getByPlaceholder("Поиск по диалогам").waitFor();
   expect(await payloads(page, "switchGroup")).toEqual([]);
 });
 

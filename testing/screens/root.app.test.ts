@@ -139,13 +139,13 @@ test("a window whose group is gone shows that and none of its screens", async ()
     { loginActive: { data: { user: null } } },
     popout({ name: "documents" }, "logistika"),
   );
-  await page.getByText("Раздел «Документы»").waitFor();
+  await page.getByPlaceholder("Поиск документов…").waitFor();
   expect(await calls(page, "loginActive")).toBe(1);
 
   await answer(page, { authStatus: status("sales", ["sales"]) });
   await emit(page, "onChatEvent", { kind: "groups-changed" });
   await page.getByRole("heading", { name: "Группа «logistika» отключена" }).waitFor();
-  expect(await page.getByText("Раздел «Документы»").count()).toBe(0);
+  expect(await page.getByPlaceholder("Поиск документов…").count()).toBe(0);
 });
 
 test("tabs of another group never come to the one that is shown", async () => {
@@ -157,9 +157,9 @@ test("tabs of another group never come to the one that is shown", async () => {
   await emit(page, "onTabsReturn", { items: [...returned, users], group: "forgotten" });
   await emit(page, "onDeepLink", "korvan://chat?dialogId=5&group=logistika");
   // Nothing of a dialog: only the section.
-  await page.getByText("Раздел «AI-помощник»").waitFor();
+  await page.getByPlaceholder("Поиск по диалогам").waitFor();
   expect(await tabs(page)).toEqual(["Чаты", "Пользователи"]);
-  expect(await calls(page, "chat.getDialogs")).toBe(0);
+  expect(await calls(page, "chat.getMessages")).toBe(0);
 
   await answer(page, { authStatus: status("logistika"), switchGroup: { data: true } });
   await switchGroup(page, "logistika");
@@ -194,6 +194,16 @@ test("a start that failed says why and goes on when the user comes back", async 
   expect(await page.getByText("Диск переполнен").count()).toBe(0);
 });
 
+test("a screen that can't be drawn leaves the other tabs as they are", async () => {
+  const page = await openWindow({ "chat.getMessages": { data: { dialog: null } } });
+  await sectionButton(page, "Документы").click();
+  await page.getByPlaceholder("Поиск документов…").fill("договор");
+  const broken = { view: { name: "dialogs", dialogId: 3 }, title: "Отпуск" };
+  await emit(page, "onTabsReturn", { items: [broken], group: "sales" });
+  await page.getByText("Этот раздел не удалось показать.").waitFor({ state: "attached" });
+  expect(await page.getByPlaceholder("Поиск документов…").inputValue()).toBe("договор");
+});
+
 test("links wait for the sign-in, and the last one is followed", async () => {
   const page = await openWindow();
   await emit(page, "onDeepLink", "korvan://connect?g=archive");
@@ -208,6 +218,7 @@ test("links wait for the sign-in, and the last one is followed", async () => {
   ];
   await answer(page, {
     "chat.getDialogs": { data: dialogs },
+    "chat.getMessages": { data: { dialog: dialogs[1], messages: [], resumable: false } },
     livePopoutTabs: {
       data: { ok: true, items: [{ windowId: 2, title: "Отпуск", view: { name: "dialogs", dialogId: "3" } }] },
     },

@@ -4,6 +4,7 @@ import { TabShown } from "../kit/TabShown.ts";
 import { paneKey, type TabsState } from "../tabs/model.ts";
 import { TabReportProvider } from "../tabs/TabReport.tsx";
 import type { createTabNews } from "./createTabNews.ts";
+import { ScreenBoundary } from "./ScreenBoundary.tsx";
 import { type ScreenContext, ViewRouter } from "./ViewRouter.tsx";
 import "./TabPanes.css";
 
@@ -72,7 +73,9 @@ export function TabPanes({
                 report={tabNews.reportEntity}
                 reportTitle={tabNews.reportTitle}
               >
-                <ViewRouter tab={tab} context={context} />
+                <ScreenBoundary key={tab.view.name}>
+                  <ViewRouter tab={tab} context={context} />
+                </ScreenBoundary>
               </TabReportProvider>
             </DialogLayer>
           </TabShown>
