@@ -3,8 +3,7 @@ import { readDocumentChunks } from "../document/readDocumentChunks.ts";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { Fragments } from "../kit/Fragments.tsx";
-import { LoadState } from "../kit/LoadState.tsx";
-import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { LoadedModal } from "../kit/LoadedModal.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { textIn, valueIn } from "../lib/serverRecord.ts";
 
@@ -19,39 +18,32 @@ export function DocumentChunksModal({ docId, onClose }: Props) {
   const read = useCallback(() => readDocumentChunks(docId), [docId]);
   const chunks = useLiveData(read);
   return (
-    <ModalFrame
+    <LoadedModal
       title={`Фрагменты документа #${docId}`}
       layer="upper"
       width={680}
-      grows
-      closeOnEscape={false}
-      closeOnBackdrop={false}
+      answer={chunks}
+      loading={<Loading rowHeight={72} />}
+      empty={<EmptyState>У документа нет фрагментов</EmptyState>}
       onClose={onClose}
     >
-      <LoadState
-        {...chunks}
-        error={chunks.error && `Ошибка: ${chunks.error}`}
-        loading={<Loading rowHeight={72} />}
-        empty={<EmptyState>У документа нет фрагментов</EmptyState>}
-      >
-        {(found) => (
-          <Fragments>
-            {found.map((chunk, index) => {
-              const id = valueIn(chunk, "id");
-              return (
-                // biome-ignore lint/suspicious/noArrayIndexKey: the server may give them no id, and none ever moves
-                <li key={index}>
-                  <p className="note tabular">
-                    Фрагмент {index + 1}
-                    {id !== null && ` · ID: ${id}`}
-                  </p>
-                  <p className="fragment-text">{textIn(chunk, "content", "text")}</p>
-                </li>
-              );
-            })}
-          </Fragments>
-        )}
-      </LoadState>
-    </ModalFrame>
+      {(found) => (
+        <Fragments>
+          {found.map((chunk, index) => {
+            const id = valueIn(chunk, "id");
+            return (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the server may give them no id, and none ever moves
+              <li key={index}>
+                <p className="note tabular">
+                  Фрагмент {index + 1}
+                  {id !== null && ` · ID: ${id}`}
+                </p>
+                <p className="fragment-text">{textIn(chunk, "content", "text")}</p>
+              </li>
+            );
+          })}
+        </Fragments>
+      )}
+    </LoadedModal>
   );
 }

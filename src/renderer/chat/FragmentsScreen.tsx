@@ -2,8 +2,7 @@ import { useCallback } from "react";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { Fragments } from "../kit/Fragments.tsx";
-import { LoadState } from "../kit/LoadState.tsx";
-import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { LoadedModal } from "../kit/LoadedModal.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
@@ -19,47 +18,40 @@ export function FragmentsScreen({ dialogId, onClose, onOpenDocumentRef }: Props)
   );
   const answer = useLiveData(read);
   return (
-    <ModalFrame
+    <LoadedModal
       title="Фрагменты диалога"
       width={680}
-      grows
-      closeOnEscape={false}
-      closeOnBackdrop={false}
+      answer={answer}
+      loading={<Loading rowHeight={72} />}
       onClose={onClose}
     >
-      <LoadState
-        {...answer}
-        error={answer.error && `Ошибка: ${answer.error}`}
-        loading={<Loading rowHeight={72} />}
-      >
-        {(last) =>
-          last?.sources?.length ? (
-            <>
-              <p className="note">
-                Источники, использованные при последнем ответе AI. Нажмите на фрагмент, чтобы раскрыть его
-                полностью.
-              </p>
-              <Fragments>
-                {last.sources.map((source, index) => (
-                  <SourceRow
-                    // biome-ignore lint/suspicious/noArrayIndexKey: the server may give them no id, and none ever moves
-                    key={index}
-                    source={source}
-                    place={index + 1}
-                    onOpenDocumentRef={onOpenDocumentRef}
-                  />
-                ))}
-              </Fragments>
-            </>
-          ) : (
-            <EmptyState>
-              {last
-                ? "У последнего ответа нет источников. Возможно LLM не использовал RAG."
-                : "В диалоге пока нет ответов AI."}
-            </EmptyState>
-          )
-        }
-      </LoadState>
-    </ModalFrame>
+      {(last) =>
+        last?.sources?.length ? (
+          <>
+            <p className="note">
+              Источники, использованные при последнем ответе AI. Нажмите на фрагмент, чтобы раскрыть его
+              полностью.
+            </p>
+            <Fragments>
+              {last.sources.map((source, index) => (
+                <SourceRow
+                  // biome-ignore lint/suspicious/noArrayIndexKey: the server may give them no id, and none ever moves
+                  key={index}
+                  source={source}
+                  place={index + 1}
+                  onOpenDocumentRef={onOpenDocumentRef}
+                />
+              ))}
+            </Fragments>
+          </>
+        ) : (
+          <EmptyState>
+            {last
+              ? "У последнего ответа нет источников. Возможно LLM не использовал RAG."
+              : "В диалоге пока нет ответов AI."}
+          </EmptyState>
+        )
+      }
+    </LoadedModal>
   );
 }

@@ -1,10 +1,8 @@
 import { Block } from "../kit/Block.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
-import { Loading } from "../kit/controls/Loading.tsx";
 import { Fact, Facts } from "../kit/Facts.tsx";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
-import { LoadState } from "../kit/LoadState.tsx";
-import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { LoadedModal } from "../kit/LoadedModal.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
 import { textIn } from "../lib/serverRecord.ts";
@@ -15,50 +13,42 @@ const readInfo = () => callDomain("graph.info");
 export function GraphInfoModal({ onClose }: { onClose: () => void }) {
   const info = useLiveData(readInfo);
   const refresh = useSubmit(info.reload);
-  const isLoading = refresh.isBusy || (!info.data && !info.error);
+  const shown = refresh.isBusy ? { ...info, data: undefined, error: null } : info;
   return (
-    <ModalFrame
+    <LoadedModal
       title="Граф знаний"
       width={560}
-      grows
-      closeOnEscape={false}
-      closeOnBackdrop={false}
+      answer={shown}
       onClose={onClose}
       tools={
         <IconButton
           icon="refreshCw"
           label="Обновить"
           title="Обновить статистику графа"
-          busy={isLoading}
+          busy={!shown.data && !shown.error}
           onClick={refresh.submit}
         />
       }
     >
-      {isLoading ? (
-        <Loading rows={4} />
-      ) : (
-        <LoadState {...info} error={info.error && `Ошибка: ${info.error}`}>
-          {({ stats, tools }) => (
-            <>
-              <Block title="Статистика графа">
-                <Stats stats={stats} />
-              </Block>
-              <Block title={`Инструменты (${tools.length})`}>
-                {tools.length === 0 && <p className="note">Инструменты не найдены</p>}
-                <Facts>
-                  {tools.map((tool, index) => (
-                    // biome-ignore lint/suspicious/noArrayIndexKey: tools may have no name, and none ever moves
-                    <Fact key={index} name={textIn(tool, "name", "tool") || "—"}>
-                      {textIn(tool, "description")}
-                    </Fact>
-                  ))}
-                </Facts>
-              </Block>
-            </>
-          )}
-        </LoadState>
+      {({ stats, tools }) => (
+        <>
+          <Block title="Статистика графа">
+            <Stats stats={stats} />
+          </Block>
+          <Block title={`Инструменты (${tools.length})`}>
+            {tools.length === 0 && <p className="note">Инструменты не найдены</p>}
+            <Facts>
+              {tools.map((tool, index) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: tools may have no name, and none ever moves
+                <Fact key={index} name={textIn(tool, "name", "tool") || "—"}>
+                  {textIn(tool, "description")}
+                </Fact>
+              ))}
+            </Facts>
+          </Block>
+        </>
       )}
-    </ModalFrame>
+    </LoadedModal>
   );
 }
 

@@ -1,7 +1,6 @@
 import { type ReactNode, useCallback } from "react";
 import { Loading } from "../kit/controls/Loading.tsx";
-import { LoadState } from "../kit/LoadState.tsx";
-import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { LoadedModal } from "../kit/LoadedModal.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { type ServerRecord, textIn, valueIn } from "../lib/serverRecord.ts";
@@ -14,18 +13,9 @@ export function TraceModal({ traceId, onClose }: Props) {
   const read = useCallback(() => callDomain("chat.getTrace", { traceId }), [traceId]);
   const trace = useLiveData(read);
   return (
-    <ModalFrame
-      title="Трассировка"
-      width={720}
-      grows
-      closeOnEscape={false}
-      closeOnBackdrop={false}
-      onClose={onClose}
-    >
-      <LoadState {...trace} error={trace.error && `Ошибка: ${trace.error}`}>
-        {(record) => (record ? <Trace record={record as ServerRecord} /> : <Loading />)}
-      </LoadState>
-    </ModalFrame>
+    <LoadedModal title="Трассировка" width={720} answer={trace} onClose={onClose}>
+      {(record) => (record ? <Trace record={record as ServerRecord} /> : <Loading />)}
+    </LoadedModal>
   );
 }
 

@@ -1,8 +1,7 @@
 import { useCallback } from "react";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { Fragments } from "../kit/Fragments.tsx";
-import { LoadState } from "../kit/LoadState.tsx";
-import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { LoadedModal } from "../kit/LoadedModal.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { relevanceOf, type ServerRecord, textIn, valueIn } from "../lib/serverRecord.ts";
 import { readDocumentChunks } from "./readDocumentChunks.ts";
@@ -15,41 +14,34 @@ export function DocumentFragmentsModal({ documentId, onClose }: Props) {
     async () => (documentId === null ? [] : readDocumentChunks(documentId)),
     [documentId],
   );
-  const { error, ...fragments } = useLiveData(read);
+  const fragments = useLiveData(read);
   return (
-    <ModalFrame
+    <LoadedModal
       title={documentId === null ? "Фрагменты документа" : `Фрагменты документа #${documentId}`}
       label="Фрагменты документа"
       width={720}
-      grows
-      closeOnEscape={false}
-      closeOnBackdrop={false}
+      answer={fragments}
+      loading={<Loading rowHeight={72} />}
+      empty={<p>Фрагменты не найдены</p>}
       onClose={onClose}
     >
-      <LoadState
-        {...fragments}
-        error={error && `Ошибка: ${error}`}
-        loading={<Loading rowHeight={72} />}
-        empty={<p>Фрагменты не найдены</p>}
-      >
-        {(rows) => (
-          <Fragments>
-            {rows.map((fragment, index) => {
-              const facts = factsOf(fragment, index);
-              return (
-                // biome-ignore lint/suspicious/noArrayIndexKey: the server may give them no id, and none ever moves
-                <li key={index}>
-                  {facts.length > 0 && <p className="note tabular">{facts.join(" · ")}</p>}
-                  <p className="fragment-text">
-                    {textIn(fragment, "content", "text", "snippet", "body") || "Фрагмент пуст"}
-                  </p>
-                </li>
-              );
-            })}
-          </Fragments>
-        )}
-      </LoadState>
-    </ModalFrame>
+      {(rows) => (
+        <Fragments>
+          {rows.map((fragment, index) => {
+            const facts = factsOf(fragment, index);
+            return (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the server may give them no id, and none ever moves
+              <li key={index}>
+                {facts.length > 0 && <p className="note tabular">{facts.join(" · ")}</p>}
+                <p className="fragment-text">
+                  {textIn(fragment, "content", "text", "snippet", "body") || "Фрагмент пуст"}
+                </p>
+              </li>
+            );
+          })}
+        </Fragments>
+      )}
+    </LoadedModal>
   );
 }
 

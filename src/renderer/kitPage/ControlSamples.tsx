@@ -10,6 +10,7 @@ import { IconButton } from "../kit/controls/IconButton.tsx";
 import { RadioCards } from "../kit/controls/RadioCards.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
+import { Suggestions } from "../kit/controls/Suggestions.tsx";
 import { Token } from "../kit/controls/Token.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
@@ -89,6 +90,7 @@ export function Fields() {
   const [text, setText] = useState("накладная");
   const search = useSettled(text);
   const [tags, setTags] = useState(["Тег: Северо-Запад", "Договор поставки № 118"]);
+  const [query, setQuery] = useState("");
   return (
     <Sample title="Поля">
       <div className="kit-fields">
@@ -134,6 +136,23 @@ export function Fields() {
         </span>
       </div>
       <div className="kit-row">
+        <Suggestions
+          field={
+            <TextInput
+              aria-label="Поиск тегов"
+              placeholder="Поиск тегов…"
+              value={query}
+              onChange={({ target }) => setQuery(target.value)}
+            />
+          }
+          onClose={() => setQuery("")}
+        >
+          {(query ? ["Договоры", "Регламенты"] : []).map((name) => (
+            <button key={name} type="button" onClick={() => setTags([...new Set([...tags, name])])}>
+              {name}
+            </button>
+          ))}
+        </Suggestions>
         {tags.map((name) => (
           <Token key={name} name={name} onRemove={() => setTags(tags.filter((tag) => tag !== name))} />
         ))}
