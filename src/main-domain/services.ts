@@ -24,6 +24,7 @@ import { createPushServices } from "../domain/services/push/createPushServices.t
 import { createSyncServices } from "../domain/services/sync/createSyncServices.ts";
 import { SyncEngine } from "../domain/services/sync/SyncEngine.ts";
 import { TextLayers } from "../domain/services/textLayer/TextLayers.ts";
+import { DesktopUpdateService } from "../domain/services/updates/DesktopUpdateService.ts";
 import { VoiceBundleStorage } from "../domain/services/voice/VoiceBundleStorage.ts";
 import { VoiceDownloadManager } from "../domain/services/voice/VoiceDownloadManager.ts";
 import { ZipArchives } from "../domain/services/zip/ZipArchives.ts";
@@ -69,6 +70,8 @@ const credentialsMirror = new CredentialsMirrorRepository({
   compactSharedDb: () => databases.compactShared(),
 });
 export const preferences = createPreferencesService({ secureStore, mirror: credentialsMirror });
+
+export const desktopUpdates = new DesktopUpdateService({ preferences });
 
 export const { groupCredentials, savrionCredentials, savrionClient, groupManager } = createGroupServices({
   files,

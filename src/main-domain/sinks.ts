@@ -1,5 +1,6 @@
 import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import type { PushTransport } from "../domain/services/push/PushSubscriptions.ts";
+import type { UpdateTransport } from "../domain/services/updates/UpdateTransport.ts";
 import { type ChatEvents, type EventSink, emitInto, type VoiceEvents } from "../domain/utils/bridgeEvents.ts";
 
 // The domain layer sends nothing to a window and touches no desktop service itself: whatever leaves it goes
@@ -12,16 +13,6 @@ import { type ChatEvents, type EventSink, emitInto, type VoiceEvents } from "../
  */
 export type ConferenceRoomProbe = {
   isRoomOpen: ((serverId: string, group: string | null) => boolean) | null;
-};
-
-export type UpdateTransport = {
-  checkNow(options: { manual: boolean }): Promise<unknown>;
-  getState(): Promise<Record<string, unknown>>;
-  downloadAndInstall(): Promise<unknown>;
-  openInstaller(): Promise<unknown>;
-  showInFolder(): Promise<unknown>;
-  installCommand(): Promise<unknown>;
-  installNow(): Promise<unknown>;
 };
 
 export type ShortcutPlace = { place: string; action: string };
@@ -47,7 +38,7 @@ export type ShortcutsResult = { ok: boolean; error?: string };
 /** Puts the window of a page into full screen or out of it, and tells its state right afterwards. */
 export type FullScreenSwitch = (pageId: number | null, on: boolean) => boolean;
 
-const refuse = async () => ({ ok: false });
+const refuse = async () => ({ ok: false as const });
 const ignore = () => {};
 
 const installed = {
@@ -127,5 +118,6 @@ export function announceDamage() {
 export const pushTransport = () => installed.pushTransport;
 export const isRoomOpen = (serverId: string, group: string | null) =>
   installed.conferenceRoomProbe.isRoomOpen?.(serverId, group) ?? false;
+export const updateTransport = () => installed.updateTransport;
 export const shortcutsTransport = () => installed.shortcutsTransport;
 export const fullScreenSwitch = () => installed.fullScreenSwitch;

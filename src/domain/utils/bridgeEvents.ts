@@ -115,22 +115,36 @@ export type UpdateManifest = {
   sha256?: string;
   size?: number;
   notes?: string;
+  patches?: UpdatePatch[];
+};
+
+/** Leads from one build to another. */
+export type UpdatePatch = {
+  url?: string;
+  sha256?: string;
+  size?: number;
+  fromBuild?: number;
+  toBuild?: number;
+  platform?: string;
+};
+
+export type UpdateCheckResult = {
+  status: "no-data" | "up-to-date" | "dismissed" | "available" | "error";
+  version: string | null;
+  buildNumber: number | string | null;
+  error: string | null;
 };
 
 /** Sent on `update:event` to the main window. */
 export type UpdateEvents = {
   available: { manifest: UpdateManifest; mode: string };
-  "check-result": {
-    status: "no-data" | "up-to-date" | "dismissed" | "available" | "error";
-    version: string | null;
-    buildNumber: number | string | null;
-    error: string | null;
-  };
+  "check-result": UpdateCheckResult;
   /** `total` is 0 when nobody knows it. */
   "download-progress": { percent: number; received: number; total: number };
   verifying: { size: number };
   downloaded: {
     version: string;
+    build: number | null;
     path: string;
     platform: "windows" | "linux";
     isPatch?: true;

@@ -1,10 +1,11 @@
+import { formatUpdateVersion } from "../../domain/utils/appVersions.ts";
 import { Avatar } from "../kit/controls/Avatar.tsx";
 import { HubIcon } from "../kit/HubIcon.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { RoleBadge } from "../kit/RoleBadge.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { formatUpdateVersion } from "../lib/formatUpdateVersion.ts";
+
 import type { User } from "../root/workspace.ts";
 import { UpdateChip } from "../screens.tsx";
 import { BELL } from "./hubShapes.ts";

@@ -1,10 +1,10 @@
+import { formatUpdateVersion } from "../../domain/utils/appVersions.ts";
 import { Badge } from "../kit/controls/Badge.tsx";
 import { Fact, Facts } from "../kit/Facts.tsx";
 import { SettingsSection } from "../kit/SettingsSection.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { formatRuDateTime } from "../lib/format.ts";
-import { formatUpdateVersion } from "../lib/formatUpdateVersion.ts";
 
 const PLATFORM_LABELS: Record<string, string> = { linux: "Linux", win32: "Windows", darwin: "macOS" };
 const ARCH_LABELS: Record<string, string> = { x64: "64-бит", ia32: "32-бит", arm64: "ARM64" };
