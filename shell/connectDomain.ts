@@ -1,14 +1,17 @@
 import { join } from "node:path";
+import { emitInto, type UpdateEvents } from "../src/domain/utils/bridgeEvents.ts";
 import { dispatch } from "../src/main-domain/dispatch.ts";
 import { initDomain } from "../src/main-domain/initDomain.ts";
 import { installHost, savrionClient } from "../src/main-domain/services.ts";
 import {
   emitVoiceEvent,
+  isRoomOpen,
   setChatEventSink,
   setConferenceRoomProbe,
   setFullScreenSwitch,
   setPushTransport,
   setShortcutsTransport,
+  setUpdateTransport,
   setVoiceEventSink,
 } from "../src/main-domain/sinks.ts";
 import { CHANNELS } from "./bridge/channels.ts";
@@ -18,6 +21,7 @@ import type { DesktopShell } from "./desktop/DesktopShell.ts";
 import { createShortcutsBridge } from "./native/shortcuts.ts";
 import { createPushBridge } from "./push/createPushBridge.ts";
 import { installRooms } from "./rooms/installRooms.ts";
+import { createUpdaterBridge } from "./updates/createUpdaterBridge.ts";
 import { createVoiceLog } from "./voice/createVoiceLog.ts";
 import { createSpeechCommands } from "./voice/speechCommands.ts";
 import { VoiceBridge } from "./voice/VoiceBridge.ts";
@@ -48,6 +52,13 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   setConferenceRoomProbe(installRooms(shell, windows));
   setPushTransport(createPushBridge(shell, windows, dispatch));
   setShortcutsTransport(createShortcutsBridge(shell));
+  const updater = createUpdaterBridge({
+    shell,
+    dispatch,
+    sendEvent: emitInto<UpdateEvents>((event) => windows.mainWindow?.page.send(CHANNELS.updateEvent, event)),
+    isInConference: () => isRoomOpen(null, null),
+  });
+  setUpdateTransport(updater);
   setFullScreenSwitch((pageId, on) => {
     const window = shell.windows().find((other) => other.page.id === pageId);
     window?.setFullScreen(on);
@@ -58,5 +69,5 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   // The databases open while the first window does. What fails here is tried again by the first command, which can
   // tell of it.
   initDomain().catch(() => {});
-  return dispatch;
+  return { dispatch, updater };
 }

@@ -19,6 +19,7 @@ import { installQuitWatchdog } from "./startup/quitWatchdog.ts";
 import { setRuntimeDirs, setRuntimeFacts } from "./startup/runtimeEnvironment.ts";
 import { takeSingleInstanceLock, welcomeSecondStarts } from "./startup/singleInstance.ts";
 import { startBackgroundSync } from "./sync/backgroundSync.ts";
+import { askForRestartWhenReplaced } from "./updates/installedBuild.ts";
 import { buildAppMenu } from "./windows/appMenu.ts";
 import { CONTENT_SECURITY_POLICY } from "./windows/contentSecurityPolicy.ts";
 import { createWindow } from "./windows/createWindow.ts";
@@ -88,8 +89,7 @@ async function openApplication() {
 
   setRuntimeFacts(shell, buildInfo);
   buildAppMenu(shell, buildInfo.build);
-  // Updates are connected here as well, once they exist.
-  const dispatch = connectDomain(shell, windows);
+  const { dispatch, updater } = connectDomain(shell, windows);
   installTabChannels(shell, windows);
   installBadgeChannel(shell);
   installFilePicker(shell);
@@ -111,6 +111,8 @@ async function openApplication() {
   dispatch("push.start").catch((error: Error) => console.warn("[push] start failed:", error.message));
   // The lists show what is stored here until a later refresh succeeds.
   dispatch("chat.startupPull").catch(() => {});
+  void updater.start();
+  if (isInstalled) askForRestartWhenReplaced(shell);
 }
 
 /** Without its data folder or its windows the application is of no use to anybody. */

@@ -58,7 +58,8 @@ export type DesktopShell = {
   setApplicationMenu(menus: MenuItem[]): void;
   /** Shows a box with one button and returns when it is closed; works before the shell is ready. */
   showBlockingMessageBox(box: MessageBox): void;
-  showMessageBox(box: MessageBox & { button: string }): Promise<void>;
+  /** Tells whether the user has pressed the button, and not closed the box in another way. */
+  showMessageBox(box: MessageBox & { button: string }): Promise<boolean>;
 
   /** Hands an http or https address to the system's browser; rejects when the system refuses. */
   openExternal(url: string): Promise<void>;

@@ -184,6 +184,7 @@ export class FakeShell implements DesktopShell {
 
   async showMessageBox(box: MessageBox & { button: string }) {
     this.messageBoxes.push(box);
+    return true;
   }
 
   async openExternal(url: string) {

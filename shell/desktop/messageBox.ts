@@ -12,7 +12,7 @@ export type ButtonBox = MessageBox & { button: string };
 const WIDTH = 440;
 const USUAL_HEIGHT = 160;
 
-/** Resolves when the user has closed the box. */
+/** Resolves when the user has closed the box, and tells whether he has pressed its button. */
 export async function showMessageBox(browser: BrowserOnDemand, box: ButtonBox) {
   const size = { width: WIDTH, height: USUAL_HEIGHT };
   const opening = browser.openWindow(size);
@@ -43,17 +43,18 @@ export async function showMessageBox(browser: BrowserOnDemand, box: ButtonBox) {
   window.setBounds({ x, y, width: WIDTH, height });
   const pressed = tab.session.call("Runtime.evaluate", {
     expression: `new Promise((resolve) => {
-      document.querySelector("button").onclick = resolve;
+      document.querySelector("button").onclick = () => resolve(true);
       onkeydown = ({ key }) => {
-        if (key === "Escape") resolve();
+        if (key === "Escape") resolve(false);
       };
     })`,
     awaitPromise: true,
   });
   // The window may also be closed by its frame, and then the button never answers.
-  await Promise.race([pressed.catch(() => {}), window.closed]);
+  const answer = await Promise.race([pressed.catch(() => null), window.closed]);
   window.destroy();
   await window.closed;
+  return answer?.result.value === true;
 }
 
 /** Returns when the box is closed, without a running browser of this process. */

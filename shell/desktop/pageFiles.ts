@@ -23,11 +23,14 @@ const TYPES: Record<string, string> = {
 };
 
 type PausedRequest = EventParams<"Fetch.requestPaused">;
+type PageFile = { type: string; body: Buffer };
 
 /** Answers the requests of a page for the built files of the window UI. */
 export class PageFiles {
   readonly #folder: string;
   readonly #contentSecurityPolicy: string;
+  /** An installer may replace the files while the application runs, and pages of another build would not fit it. */
+  readonly #known = new Map<string, PageFile>();
 
   constructor(folder: string, contentSecurityPolicy: string) {
     this.#folder = folder;
@@ -51,11 +54,15 @@ export class PageFiles {
 
   /** Null when there is no such file, also for an address that names none. */
   async #read(pathname: string) {
+    const known = this.#known.get(pathname);
+    if (known) return known;
     try {
       const name = pathname === "/" ? "index.html" : decodeURIComponent(pathname);
       // `normalize` of an absolute path cannot climb out of the folder.
       const body = await readFile(join(this.#folder, normalize(`/${name}`)));
-      return { type: TYPES[extname(name)] ?? "application/octet-stream", body };
+      const file = { type: TYPES[extname(name)] ?? "application/octet-stream", body };
+      this.#known.set(pathname, file);
+      return file;
     } catch {
       return null;
     }

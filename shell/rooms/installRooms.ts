@@ -88,11 +88,13 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
   }
 
   return {
-    /** Rooms of all groups count when none is named. */
-    isRoomOpen: (serverId: string, group: string | null) =>
+    /** Rooms of all conferences and groups count when none is named. */
+    isRoomOpen: (serverId: string | null, group: string | null) =>
       [...openRooms].some(
         (open) =>
-          open.room.isLive && open.keys.includes(`s${serverId}`) && (group === null || open.group === group),
+          open.room.isLive &&
+          (serverId === null || open.keys.includes(`s${serverId}`)) &&
+          (group === null || open.group === group),
       ),
   };
 }

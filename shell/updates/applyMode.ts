@@ -1,8 +1,8 @@
-import { spawn } from "node:child_process";
 import { appendFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { applyUpdate, type PatchApplyResult } from "./applyUpdate.ts";
 import { sleepSync } from "./changeFiles.ts";
+import { startDetached } from "./startDetached.ts";
 
 type Options = {
   /** What follows `--apply-update` on the command line. */
@@ -52,7 +52,8 @@ export function runApplyMode(options: Options) {
   }
   quietly(() => rmSync(failedFile, { force: true }));
   lock.release();
-  if (forceRun) restart(executable, log);
+  // Without the restart the user starts the application himself.
+  if (forceRun) startDetached("restart", [executable], log);
   return 0;
 }
 
@@ -80,17 +81,6 @@ function applySafely(options: Parameters<typeof applyUpdate>[0]) {
     return applyUpdate(options);
   } catch (error) {
     return { ok: false as const, error: (error as Error).message };
-  }
-}
-
-/** Without the restart the user starts the application himself. */
-function restart(executable: string, log: (text: string) => void) {
-  try {
-    const child = spawn(executable, [], { detached: true, stdio: "ignore" });
-    child.on("error", (error) => log(`restart spawn error: ${error.message}`));
-    child.unref();
-  } catch (error) {
-    log(`restart spawn failed: ${(error as Error).message}`);
   }
 }
 

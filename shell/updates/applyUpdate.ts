@@ -76,10 +76,9 @@ function checkEntry(
   return { ...change, after };
 }
 
-function removeIfPossible(file: string) {
+/** For files that do no harm when they stay. */
+export function removeIfPossible(file: string) {
   try {
     rmSync(file, { force: true });
-  } catch {
-    // The updater does not need it any more, and the user can remove it.
-  }
+  } catch {}
 }

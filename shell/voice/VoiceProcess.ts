@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { statSync } from "node:fs";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
 import type { VoiceMessage, VoiceReports, VoiceRequests } from "../../src/domain/utils/voiceMessages.ts";
@@ -17,12 +18,14 @@ export const ANSWER_LIMIT_MS = 60_000;
 /** The process that speaks and takes dictation. It starts when it is needed, and anew after it has ended. */
 export class VoiceProcess {
   readonly #options: Options;
+  readonly #inode: number | undefined;
   #worker: ChildProcess | null = null;
   /** Counts the messages. */
   #signsOfLife = 0;
 
   constructor(options: Options) {
     this.#options = options;
+    this.#inode = inodeOf(options.workerFile);
   }
 
   get isRunning() {
@@ -31,7 +34,12 @@ export class VoiceProcess {
 
   /** Whoever comes while the process starts may write to it at once: the channel keeps the messages. */
   async ensureWorker() {
-    if (!this.#worker) await this.#start();
+    if (this.#worker) return;
+    // An installer has put another build here, whose messages need not be those that are sent.
+    if (inodeOf(this.#options.workerFile) !== this.#inode) {
+      throw new Error("Korvan обновлён — перезапустите приложение");
+    }
+    await this.#start();
   }
 
   /** Never starts the process. When it ends before the message arrives, its end is what the windows learn. */
@@ -95,3 +103,5 @@ export class VoiceProcess {
     return promise;
   }
 }
+
+const inodeOf = (file: URL) => statSync(file, { throwIfNoEntry: false })?.ino;

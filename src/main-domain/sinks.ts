@@ -8,11 +8,11 @@ import { type ChatEvents, type EventSink, emitInto, type VoiceEvents } from "../
 // so the layer also runs alone.
 
 /**
- * Tells whether a room window of a conference (by its server id) is open; null when nobody can tell. The ids repeat in
- * every group: only rooms of the given one count, or those of all groups when there is none.
+ * Tells whether a room window of a conference (by its server id, or of any without one) is open; null when nobody can
+ * tell. The ids repeat in every group: only rooms of the given one count, or those of all groups when there is none.
  */
 export type ConferenceRoomProbe = {
-  isRoomOpen: ((serverId: string, group: string | null) => boolean) | null;
+  isRoomOpen: ((serverId: string | null, group: string | null) => boolean) | null;
 };
 
 export type ShortcutPlace = { place: string; action: string };
@@ -116,7 +116,7 @@ export function announceDamage() {
 }
 
 export const pushTransport = () => installed.pushTransport;
-export const isRoomOpen = (serverId: string, group: string | null) =>
+export const isRoomOpen = (serverId: string | null, group: string | null) =>
   installed.conferenceRoomProbe.isRoomOpen?.(serverId, group) ?? false;
 export const updateTransport = () => installed.updateTransport;
 export const shortcutsTransport = () => installed.shortcutsTransport;

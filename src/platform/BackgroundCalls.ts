@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { statSync } from "node:fs";
 import { Socket } from "node:net";
 import { setImmediate } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
@@ -49,6 +50,7 @@ const applicationFolder = fileURLToPath(new URL("../../", import.meta.url));
 export class BackgroundCalls<Served extends Functions> {
   readonly #file: URL;
   readonly #options: Options;
+  readonly #inode: number | undefined;
   /** In the order in which they are taken up. */
   readonly #calls = new Map<number, WaitingCall>();
   #worker: Worker | null = null;
@@ -58,6 +60,7 @@ export class BackgroundCalls<Served extends Functions> {
   constructor(file: URL, options: Options = {}) {
     this.#file = file;
     this.#options = options;
+    this.#inode = inodeOf(file);
   }
 
   /**
@@ -71,6 +74,11 @@ export class BackgroundCalls<Served extends Functions> {
   }
 
   #send(waiting: WaitingCall) {
+    // An installer has put another build here, whose functions need not be those that are called.
+    if (!this.#worker && inodeOf(this.#file) !== this.#inode) {
+      waiting.reject(new Error("Korvan обновлён — перезапустите приложение"));
+      return;
+    }
     this.#worker ??= this.#start();
     const call: Call = { id: waiting.id, name: waiting.name, args: waiting.args };
     void this.#worker.pipe.send(call);
@@ -154,6 +162,8 @@ export class BackgroundCalls<Served extends Functions> {
     for (const call of others) this.#send({ ...call, isTakenUp: false });
   }
 }
+
+const inodeOf = (file: URL) => statSync(file, { throwIfNoEntry: false })?.ino;
 
 function restrictions({ usesNativeCode, readableFolder }: Options) {
   return [

@@ -1,0 +1,66 @@
+import { readFileSync, watchFile, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
+import { toBuildNumber } from "../../src/domain/utils/appVersions.ts";
+import type { DesktopShell } from "../desktop/DesktopShell.ts";
+import { startDetached } from "./startDetached.ts";
+
+/** By then the system's installer has replaced the other files as well. */
+const LOOK_EVERY_MS = 5000;
+
+/** What to tell the user when a higher build runs than at the start before; else null. */
+export function detectInstalledUpdate(
+  userDataFolder: string,
+  { version, build }: { version: string; build: number | null },
+) {
+  if (build === null) return null;
+  const file = join(userDataFolder, "last-run-build");
+  const before = readBuild(file);
+  try {
+    writeFileSync(file, String(build));
+  } catch {
+    // Only the notice depends on it.
+  }
+  if (before === null || before >= build) return null;
+  console.log(`[updater] update installed notice: build ${before} -> ${build}`);
+  return { build, version };
+}
+
+function readBuild(file: string) {
+  try {
+    return toBuildNumber(readFileSync(file, "utf8"));
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * The system's installer replaces the files under a running application. It goes on with what it has loaded, and asks
+ * for a restart.
+ */
+export function askForRestartWhenReplaced(shell: DesktopShell) {
+  const { resourcesFolder, executable } = shell.process;
+  let isRestarting = false;
+  watchFile(
+    join(resourcesFolder, "build-info.json"),
+    { interval: LOOK_EVERY_MS, persistent: false },
+    async (now, before) => {
+      if (now.ino === 0 || now.ino === before.ino) return;
+      diagFileLog("updater", "another build was installed while this one runs");
+      isRestarting = await shell.showMessageBox({
+        title: "Korvan",
+        message: "Обновление установлено",
+        detail: "Пока работает прежняя сборка Korvan. Перезапустите приложение, чтобы перейти на новую.",
+        button: "Перезапустить",
+      });
+      if (isRestarting) shell.quit();
+    },
+  );
+  shell.on("quit-called-off", () => {
+    isRestarting = false;
+  });
+  // Not before: until then the browser holds the profile that the next start needs.
+  process.once("exit", () => {
+    if (isRestarting) startDetached("restart", [executable], (text) => diagFileLog("updater", text));
+  });
+}
