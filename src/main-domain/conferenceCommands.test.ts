@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { addRecording } from "../../testing/service/conferences.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 
@@ -32,6 +32,20 @@ test("a conference is completed once in each group, whatever its number", async 
   const { guestUrl, conference } = await logistics(() => dispatch("conf.get", { id }));
   expect(guestUrl).toBe(`${service.origin}/g/logistika/conferences/guest/${conference.guest_link_hash}`);
   expect(conference).toMatchObject({ title: other?.title, sync_state: "synced" });
+});
+
+test("without a connection a conference opens at once, and is completed later", async () => {
+  const { dispatch, service, events, id, requests } = await startConferences();
+  await service.goAway();
+  await dispatch("conf.list", { refresh: true });
+  await expect.poll(() => events.at(-1)?.payload).toEqual({ offline: true });
+  await service.comeBack();
+  expect(await dispatch("conf.get", { id })).toMatchObject({ guestUrl: null });
+  expect(requests("/api/conferences/")).toBe(0);
+
+  const later = performance.now() + 60_000;
+  vi.spyOn(performance, "now").mockReturnValue(later);
+  expect((await dispatch("conf.get", { id })).guestUrl).not.toBeNull();
 });
 
 test("what the server has deleted goes from here, unless the server finds nothing at all", async () => {

@@ -13,6 +13,7 @@ import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { statusOf } from "../domain/utils/serviceErrors.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { type ConferenceInviteBlock, conferenceInviteBlock } from "./conferenceInviteBlock.ts";
+import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { requireServerConference } from "./requireServerConference.ts";
 import { conferenceSync, conferences, savrionClient, syncMap } from "./services.ts";
@@ -71,13 +72,15 @@ const asked = new Set<string>();
 async function completeOnce(conference: ConferenceRow) {
   const { id, server_id, guest_link_hash, moderator_link_hash, moderators_info } = conference;
   const key = `${requireWindowGroup()} ${id}`;
-  if (!server_id || asked.has(key) || (guest_link_hash && moderator_link_hash && moderators_info)) return;
+  const isComplete = guest_link_hash && moderator_link_hash && moderators_info;
+  if (!server_id || isComplete || asked.has(key) || isOfflineCooldown()) return;
   asked.add(key);
   try {
     await conferences.updateServerControlledFields(id, await savrionClient.getConference(server_id));
   } catch (error) {
     // Without an answer the conference is shown as it is here.
     if (await isGone(error, savrionClient.getConferences).catch(() => false)) return forget(id);
+    noteOfflineFailure(error);
     console.warn("[confGet] link detail fetch failed:", errorMessage(error));
   }
 }

@@ -108,7 +108,7 @@ export function conferenceBadges({
 }
 
 /** Null where nothing is recorded. */
-export function recordingModePhrase(mode: ConferenceRow["recording_mode"]) {
+function recordingModePhrase(mode: ConferenceRow["recording_mode"]) {
   return mode === "off" ? null : `запись ${RecordingModeLabels[mode]}`;
 }
 

@@ -19,23 +19,23 @@ export function formatTimeOfDay(date: Date) {
 }
 
 /** 07.03 */
-export function formatDayMonth(date: Date) {
+function formatDayMonth(date: Date) {
   return date.toLocaleDateString("ru-RU", { day: "2-digit", month: "2-digit" });
 }
 
 /** 7 марта */
-export function formatDayMonthLong(date: Date) {
+function formatDayMonthLong(date: Date) {
   return date.toLocaleDateString("ru-RU", { day: "numeric", month: "long" });
 }
 
 /** Пн */
-export function formatWeekdayShort(date: Date) {
+function formatWeekdayShort(date: Date) {
   const name = date.toLocaleDateString("ru-RU", { weekday: "short" });
   return name.charAt(0).toUpperCase() + name.slice(1);
 }
 
 /** How many days the first is after the second, whatever the hour. A day may have 23 or 25 of them. */
-export function dayDifference(date: Date, other: Date) {
+function dayDifference(date: Date, other: Date) {
   return Math.round((midnightMs(date) - midnightMs(other)) / DAY_MS);
 }
 
