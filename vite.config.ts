@@ -57,5 +57,7 @@ export default defineConfig({
     // The policy forbids fonts and scripts that stand inside the page as data.
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
+    // The pages come from the disk, where one large file is read faster than many small ones.
+    chunkSizeWarningLimit: 2000,
   },
 });
