@@ -52,6 +52,7 @@ export function prepareProfile(configFolder: string, origin: string) {
     short_name: "verbokray",
     display_name: "Мастерская «Вербокрай»",
     base_url: origin,
+    session_cookie: "",
   };
   // The application encrypts these records when it first writes them.
   const records = {

@@ -106,7 +106,9 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
           onBack={() => navigate({ name: "documents" })}
           onOpenDocuments={() => navigate({ name: "documents" })}
           onOpenTagDocuments={navigation.openTagDocuments}
+          onOpenDialogRef={navigation.openDialogRef}
           onOpenConferenceRef={navigation.openConferenceRef}
+          onAskDocNewDialog={navigation.askAboutDocument}
         />
       );
     case "feed":
