@@ -5,6 +5,7 @@ import { callConnection, callWebAddress } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { requireServerDialog } from "./requireServerDialog.ts";
 import { dialogs, savrionClient } from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
 
 /** Whose a dialog is, and who else may read it. */
 export const DIALOG_ACCESS_COMMANDS = {
@@ -53,6 +54,8 @@ export async function chatUpdateAccessLevel({
   const { server_id } = await requireServerDialog(dialogId);
   await savrionClient.updateDialog(server_id, { access_level: accessLevel });
   await dialogs.update(dialogId, { access_level: accessLevel });
+  // The list and the dialog itself both show it, and each can change it.
+  emitChatEvent("dialogs-updated", {});
   return { accessLevel };
 }
 

@@ -44,6 +44,7 @@ type OwnChanges = {
   /** The end of the dialog as it stands here, while the whole of it is on its way. */
   glimpsed: Omit<OpenedDialog, "resumable"> & { earlierCount: number };
   opened: Omit<OpenedDialog, "resumable">;
+  described: { dialog: DialogRow | null };
   failed: { message: string };
   asked: Record<never, never>;
   tried: Record<never, never>;
@@ -76,6 +77,8 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
       const { dialog, messages } = payload;
       return { ...state, dialog, messages: withQuestion(messages, state), earlierCount: 0 };
     }
+    case "described":
+      return { ...state, dialog: payload.dialog };
     case "failed":
       return { ...state, error: payload.message, messages: state.messages ?? [] };
     case "asked":

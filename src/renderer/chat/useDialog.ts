@@ -34,6 +34,12 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
   );
   const reload = useCallback(() => read().catch(showFailure), [read, showFailure]);
 
+  /** Its title and who may read it also change elsewhere. */
+  async function describe() {
+    const newest = await callDomain("chat.getNewestMessages", { dialogId }).catch(() => null);
+    if (newest?.dialog) dispatch({ kind: "described", payload: newest });
+  }
+
   const open = useEffectEvent(async (signal: AbortSignal) => {
     callDomain("chat.getNewestMessages", { dialogId })
       .then((newest) => dispatch({ kind: "glimpsed", payload: newest }))
@@ -54,6 +60,7 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
     if ((about.dialogId ?? dialogId) !== dialogId || (about.group ?? group) !== group) return;
     if (change.kind === "token") return answer.add(change.payload.text);
     if (change.kind === "streaming-start") answer.clear();
+    if (change.kind === "dialogs-updated") describe();
     if (change.kind === "orphan-fixed" || change.kind === "orphan-deleted") reload();
     dispatch(change);
     onChange(change);
