@@ -120,7 +120,12 @@ export class FakeShell implements DesktopShell {
 
   quit() {
     if (!this.#events.permits("quit-started", (prevent) => ({ prevent }))) return;
-    for (const window of this.windows()) window.close();
+    const sites = this.siteWindows.filter((site) => !site.isDestroyed());
+    if (!sites.every((site) => site.permitsClose({ isQuit: true }))) {
+      this.emit("quit-called-off", undefined);
+      return;
+    }
+    for (const window of [...sites, ...this.windows()]) window.close();
     if (this.#windows.length > 0) this.emit("quit-called-off", undefined);
     else this.emit("quit-ended", undefined);
   }
@@ -322,9 +327,12 @@ export class FakeWindow<Page = FakeAppPage> implements DesktopWindow {
     this.emit("full-screen-changed", { on });
   }
 
+  permitsClose({ isQuit = false } = {}) {
+    return this.#events.permits("close-requested", (prevent) => ({ prevent, isQuit }));
+  }
+
   close() {
-    const isPermitted = this.#events.permits("close-requested", (prevent) => ({ prevent, isQuit: false }));
-    if (isPermitted && !this.refusesToClose) this.destroy();
+    if (this.permitsClose() && !this.refusesToClose) this.destroy();
   }
 
   destroy() {

@@ -50,7 +50,25 @@ export class ShellSitePage implements SitePage {
   }
 
   #watch(tab: BrowserTab, window: ShellWindow<ShellSitePage>) {
-    const { session, targetId, closed } = tab;
+    const { session, targetId } = tab;
+    this.#askBeforeClosing(tab, window);
+    session.on("Page.windowOpen", ({ url }) => this.#events.emit("window-requested", { url }));
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id === targetId) this.#events.emit("navigated", { url: frame.url, isNewDocument: true });
+    });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
+      if (frameId === targetId) this.#events.emit("navigated", { url, isNewDocument: false });
+    });
+    session.on("Runtime.bindingCalled", ({ name, payload }) => {
+      if (name === PAGE_BINDING) this.#permitsGoingTo(payload);
+    });
+    session.on("Fetch.requestPaused", (request) => this.#answerRequest(tab, request));
+    session.post("Runtime.addBinding", { name: PAGE_BINDING, executionContextName: SHELL_WORLD });
+    session.post("Fetch.enable", { patterns: [{ urlPattern: "*", resourceType: "Document" }] });
+    session.post("Page.addScriptToEvaluateOnNewDocument", siteScript);
+  }
+
+  #askBeforeClosing({ session, targetId, closed }: BrowserTab, window: ShellWindow<ShellSitePage>) {
     // The browser asks the same question before the window closes and before it leads the page elsewhere by itself,
     // as on the way back in the page's history. Only the latter is announced.
     let isStartedByPage = false;
@@ -76,21 +94,7 @@ export class ShellSitePage implements SitePage {
     session.on("Page.frameNavigated", () => {
       session.post("Runtime.evaluate", { expression: "0", userGesture: true });
     });
-    session.on("Page.windowOpen", ({ url }) => this.#events.emit("window-requested", { url }));
-    session.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.id === targetId) this.#events.emit("navigated", { url: frame.url, isNewDocument: true });
-    });
-    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
-      if (frameId === targetId) this.#events.emit("navigated", { url, isNewDocument: false });
-    });
-    session.on("Runtime.bindingCalled", ({ name, payload }) => {
-      if (name === PAGE_BINDING) this.#permitsGoingTo(payload);
-    });
-    session.on("Fetch.requestPaused", (request) => this.#answerRequest(tab, request));
-    session.post("Runtime.addBinding", { name: PAGE_BINDING, executionContextName: SHELL_WORLD });
-    session.post("Fetch.enable", { patterns: [{ urlPattern: "*", resourceType: "Document" }] });
-    session.post("Page.addScriptToEvaluateOnNewDocument", siteScript);
-    // A page that hangs would never hear that the user closes its window.
+    // A page that hangs is never asked, and its window would stay for ever.
     const pulse = setInterval(() => {
       within(HANG_LIMIT_MS, session.call("Runtime.evaluate", { expression: "0" })).catch(() =>
         session.post("Runtime.terminateExecution"),

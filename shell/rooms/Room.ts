@@ -2,6 +2,7 @@ import type { DesktopShell, DesktopWindow, SiteWindow } from "../desktop/Desktop
 import { raise } from "../windows/WindowRegistry.ts";
 import { createScreenShare } from "./createScreenShare.ts";
 import { openBreakoutRoom } from "./openBreakoutRoom.ts";
+import { openRoomWindow } from "./openRoomWindow.ts";
 import { computeRoomBounds, computeRoomFullBounds } from "./roomGeometry.ts";
 import {
   DIALOG_ANSWER_JS,
@@ -13,7 +14,6 @@ import {
 } from "./roomPages.ts";
 import { hostOf, isRoomExitNavigation, isRoomPopupUrl } from "./roomRules.ts";
 import { ROOM_LEAVE_SIGNAL, roomLeaveHookJs, roomOverProbeJs } from "./roomScripts.ts";
-import { openRoomWindow } from "./roomWindow.ts";
 
 /** The user left, somebody else ended the meeting, or the application closed the room. */
 export type CloseReason = "exit" | "ended" | "closed";
@@ -24,7 +24,8 @@ type Options = {
   title: string | null;
   /** Brings the window forward that the room was opened from. */
   showOpener: () => void;
-  onClosed: (reason: CloseReason) => void;
+  /** The application was told to quit when it was `isQuitting`, and the user agreed to leave for that. */
+  onClosed: (end: { reason: CloseReason; isQuitting: boolean }) => void;
 };
 
 /** After a navigation the page is looked at in quick succession, since it may have led to the end of the meeting. */
@@ -47,7 +48,7 @@ export class Room {
   #closedNotified = false;
   #closeReason: CloseReason = "closed";
   #leaveAsking = false;
-  /** The application was told to quit, and goes on with it when the user leaves. */
+  /** A quit waits for the user to leave. */
   #quitWaits = false;
   #exitBurst = 0;
   #probing: NodeJS.Timeout | undefined;
@@ -211,7 +212,6 @@ export class Room {
     this.#closedNotified = true;
     clearTimeout(this.#probing);
     for (const child of this.#breakoutChildren) child.destroy();
-    this.#options.onClosed(this.#closeReason);
-    if (this.#quitWaits) this.#options.shell.quit();
+    this.#options.onClosed({ reason: this.#closeReason, isQuitting: this.#quitWaits });
   }
 }

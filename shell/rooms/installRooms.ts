@@ -46,9 +46,12 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
         const opener = findOpenerWindow(pageId);
         if (opener) raise(opener);
       },
-      onClosed: (reason) => {
+      onClosed: ({ reason, isQuitting }) => {
         openRooms.delete(open);
-        notifyOpener(pageId, group, { localId, serverId, reason });
+        const opener = notifyOpener(pageId, group, { localId, serverId, reason });
+        // The quit asks in the next room, which must stay in front.
+        if (isQuitting) shell.quit();
+        else if (opener) focusAppTo(opener);
       },
     });
     const open = { room, group, keys };
@@ -69,7 +72,10 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
     const group = windows.groupOf(pageId);
     const rooms = findRooms(roomKeysOf({ localId, serverId }), group);
     for (const room of rooms) room.close(notice);
-    if (rooms.length > 0) notifyOpener(pageId, group, { localId, serverId, reason: "closed" });
+    if (rooms.length > 0) {
+      const asking = notifyOpener(pageId, group, { localId, serverId, reason: "closed" });
+      if (asking) focusAppTo(asking);
+    }
     return { ok: true, closed: rooms.length };
   });
 
@@ -80,11 +86,11 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
 
   function notifyOpener(pageId: number, group: string | null, closed: Closed) {
     const window = findOpenerWindow(pageId);
-    if (!window) return;
+    if (!window) return null;
     const shown = windows.groupOf(window.page.id);
     // In another group the same numbers lead to another conference.
     if (!group || !shown || group === shown) window.page.send(CHANNELS.conferenceRoomClosed, closed);
-    focusAppTo(window);
+    return window;
   }
 
   return {

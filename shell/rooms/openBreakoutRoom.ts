@@ -1,8 +1,8 @@
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
+import { openRoomWindow } from "./openRoomWindow.ts";
 import { ROOM_MIN_H, ROOM_MIN_W } from "./roomGeometry.ts";
 import { LEAVE_ROOM_DIALOG } from "./roomPages.ts";
 import { roomOverProbeJs } from "./roomScripts.ts";
-import { openRoomWindow } from "./roomWindow.ts";
 
 /** Opens a breakout room of a conference, from which people go back to the conference itself. */
 export function openBreakoutRoom(shell: DesktopShell, url: string, { title }: { title: string }) {

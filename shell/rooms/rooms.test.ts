@@ -119,6 +119,33 @@ test("a meeting is left only after a question, by whichever road", async () => {
   expect(told(sales)).toEqual([{ localId: 7, serverId: 42, reason: "exit" }]);
 });
 
+test("a quit asks in one room after the other, and goes on when the last one is left", async () => {
+  const { shell, sales, open, room } = await openRoom();
+  await open(sales, { url: "https://room.example/other", localId: 8, serverId: 43 });
+  const other = shell.siteWindows[1];
+  const hasQuit = vi.fn();
+  shell.on("quit-ended", hasQuit);
+
+  shell.quit();
+  expect([room.hasFocus, other?.page.question]).toEqual([true, null]);
+  room.page.question?.resolve("leave");
+  await vi.advanceTimersByTimeAsync(500);
+  expect([room.isDestroyed(), sales.hasFocus, other?.hasFocus]).toEqual([true, false, true]);
+  other?.page.question?.resolve("stay");
+  await vi.advanceTimersByTimeAsync(0);
+  other?.close();
+  other?.page.question?.resolve("leave");
+  await vi.advanceTimersByTimeAsync(1200);
+  expect(other?.isDestroyed()).toBe(true);
+  expect(hasQuit).not.toHaveBeenCalled();
+
+  await open(sales);
+  shell.quit();
+  shell.siteWindows[2]?.page.question?.resolve("leave");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(hasQuit).toHaveBeenCalledOnce();
+});
+
 test("a page that hangs cannot keep its window", async () => {
   const { room } = await openRoom();
   room.page.evaluate = () => {
