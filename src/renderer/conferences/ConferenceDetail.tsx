@@ -2,9 +2,9 @@ import type { ConferenceGetResult } from "../../main-domain/conferenceCommands.t
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
-import { Icon } from "../kit/Icon.tsx";
 import { ConferenceFacts } from "./ConferenceFacts.tsx";
 import { ConferenceInvites } from "./ConferenceInvites.tsx";
+import { ConferenceMarks } from "./ConferenceMarks.tsx";
 import { ConferenceMembers } from "./ConferenceMembers.tsx";
 import { ConferenceRecordings } from "./ConferenceRecordings.tsx";
 import {
@@ -32,6 +32,15 @@ export function ConferenceDetail(props: Props) {
   const { running, error } = commands;
   const { text, live } = conferenceStatusLabel(conference);
   const when = conferenceWhenLine(conference, new Date());
+  const access = conference.access_level;
+  const marks = [
+    ...(when ? [{ icon: "clock" as const, text: when }] : []),
+    {
+      icon: ConferenceAccessIcons[access],
+      text: ConferenceAccessBadgeLabels[access],
+      title: "Уровень доступа к видеоконференции",
+    },
+  ];
   const ending = useQuestion();
   const askToEnd = () =>
     ending.ask({
@@ -51,18 +60,7 @@ export function ConferenceDetail(props: Props) {
               {text}
             </p>
             <p className="thing-name">{conference.title}</p>
-            <p className="conference-marks">
-              {when && (
-                <span>
-                  <Icon name="clock" size={13} />
-                  {when}
-                </span>
-              )}
-              <span title="Уровень доступа к видеоконференции">
-                <Icon name={ConferenceAccessIcons[conference.access_level]} size={13} />
-                {ConferenceAccessBadgeLabels[conference.access_level]}
-              </span>
-            </p>
+            <ConferenceMarks marks={marks} />
           </div>
           <div className="row">
             <Button

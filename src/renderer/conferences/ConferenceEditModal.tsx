@@ -8,7 +8,7 @@ import { Segments } from "../kit/controls/Segments.tsx";
 import { FormModal } from "../kit/FormModal.tsx";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { callDomain, watchGroup } from "../lib/desktopBridge.ts";
 import { TagsField } from "../tags/TagsField.tsx";
 import { ConferenceSchedule } from "./ConferenceSchedule.tsx";
 import {
@@ -66,6 +66,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
     // Without a list nobody could choose; the server can still be named later.
     if (!conference && servers && videoServerId === null) throw new Error(NO_SERVERS);
 
+    const isSameGroup = watchGroup();
     const saved = await callDomain("conf.save", {
       id,
       tagIds,
@@ -73,10 +74,12 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
         ? { fields: changedFields(chosen, conference) }
         : { fields: conferenceFields(chosen), ...members.ids }),
     });
-    await selfPush.save(saved.id).catch((error) => {
+    try {
+      if (isSameGroup()) await selfPush.save(saved.id);
+    } catch (error) {
       // The conference itself is saved, and saving it again would make another.
       console.warn("[ConferenceEditModal] selfPush pref:", errorMessage(error));
-    });
+    }
     onSaved();
   });
 

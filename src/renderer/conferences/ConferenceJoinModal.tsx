@@ -32,7 +32,7 @@ export function ConferenceJoinModal({ initialUrl = "", onClose, onClaimed }: Pro
   const [found, setFound] = useState<Found | null>(null);
   const { values, field } = useFields({ name: "", password: "" });
   const [isClaimed, setIsClaimed] = useState(false);
-  const { running, error, run, forgetError } = useCommands<"check" | "join" | "claim">();
+  const { running, error, run, forgetError } = useCommands<"check" | "join" | "claim" | "browser">();
   const isBusy = running.size > 0;
   const room = useConferenceRoom(onClose);
   const url = link.trim();
@@ -109,10 +109,12 @@ export function ConferenceJoinModal({ initialUrl = "", onClose, onClaimed }: Pro
             tone="ghost"
             icon="externalLink"
             disabled={isBusy}
-            onClick={() => {
-              openInBrowser(browserUrl);
-              onClose();
-            }}
+            onClick={() =>
+              run("browser", async () => {
+                await openInBrowser(browserUrl);
+                onClose();
+              })
+            }
           >
             Открыть в браузере
           </Button>

@@ -1,4 +1,4 @@
-import { useCallback, useMemo } from "react";
+import { useCallback } from "react";
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
 import { Badge } from "../kit/controls/Badge.tsx";
 import { Button } from "../kit/controls/Button.tsx";
@@ -10,6 +10,7 @@ import { RowCommands } from "../kit/rows/RowCommands.tsx";
 import { Rows } from "../kit/rows/Rows.tsx";
 import { useOpenInNewTab } from "../kit/useOpenInNewTab.tsx";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
+import { ConferenceMarks } from "./ConferenceMarks.tsx";
 import { conferenceBadges, conferenceWhenLabels, participantsCountText } from "./conferenceLabels.ts";
 import { avatarStack, conferenceMembers } from "./conferenceMembers.ts";
 import { inSections } from "./conferenceTabs.ts";
@@ -36,16 +37,14 @@ type Props = Ways & {
 export const CONFERENCE_ROW_HEIGHT = 52;
 
 const keyOf = ({ id }: ConferenceRow) => id;
-const classOf = ({ status }: ConferenceRow) => (status === "ended" ? "ended" : undefined);
+const classOf = ({ status, conference_type }: ConferenceRow) =>
+  // A permanent room is never over.
+  status === "ended" && conference_type !== "persistent" ? "ended" : undefined;
 
 /** When, what, who, and the way in. A click elsewhere in a row leads to the page of its conference. */
 export function ConferenceRows({ conferences, bySection, query, running, ...props }: Props) {
   const { attach, menuNode } = useOpenInNewTab();
   const ways = useLatest<Ways>(props);
-  const list = useMemo(
-    () => (bySection ? inSections(conferences) : { rows: conferences }),
-    [conferences, bySection],
-  );
 
   const opener = useCallback(
     ({ id, title }: ConferenceRow) => ({
@@ -112,7 +111,7 @@ export function ConferenceRows({ conferences, bySection, query, running, ...prop
   return (
     <>
       <Rows
-        {...list}
+        {...(bySection ? inSections(conferences) : { rows: conferences })}
         className="conferences"
         label="Видеоконференции"
         query={query}
@@ -145,14 +144,7 @@ function drawConference(conference: ConferenceRow) {
           <span className="ellipsis">{conference.title}</span>
           {isLive && <Badge tone="danger">Идёт сейчас</Badge>}
         </span>
-        <span className="conference-marks">
-          {conferenceBadges(conference).map(({ icon, text }) => (
-            <span key={icon}>
-              <Icon name={icon} size={12} />
-              {text}
-            </span>
-          ))}
-        </span>
+        <ConferenceMarks marks={conferenceBadges(conference)} />
       </span>
       {total > 0 && (
         <span className="conference-people" title={`Участники: ${participantsCountText(total)}`}>

@@ -1,14 +1,11 @@
 import { useCallback, useEffect, useState } from "react";
 import type { ConferenceFilter, ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
 import { Button } from "../kit/controls/Button.tsx";
-import { Chip } from "../kit/controls/Chip.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
-import { Select } from "../kit/controls/Field.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
-import { Segments } from "../kit/controls/Segments.tsx";
 import { SyncLine } from "../kit/controls/SyncLine.tsx";
 import { useCommands } from "../kit/hooks/useCommands.ts";
 import { useEvery } from "../kit/hooks/useEvery.ts";
@@ -22,21 +19,21 @@ import { NothingFound } from "../kit/rows/NothingFound.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { useServerRefresh } from "../kit/useServerRefresh.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import { ScreenHeader } from "../nav/ScreenHeader.tsx";
 import { SectionNavBar, type SectionWays } from "../nav/SectionNavBar.tsx";
 import { useReportOpenEntity } from "../tabs/TabReport.tsx";
 import { ConferenceEditModal } from "./ConferenceEditModal.tsx";
+import { ConferenceFilters } from "./ConferenceFilters.tsx";
 import { ConferenceImportModal } from "./ConferenceImportModal.tsx";
 import { ConferenceJoinModal } from "./ConferenceJoinModal.tsx";
 import { CONFERENCE_ROW_HEIGHT, ConferenceRows } from "./ConferenceRows.tsx";
 import { looksLikeConferenceLink } from "./conferenceAppLink.ts";
-import { ConferenceSortOptions } from "./conferenceChoices.ts";
-import { type ConferenceTabValue, countedTabs, isLedBy, isLiveOrDue, isUnderTab } from "./conferenceTabs.ts";
+import { type ConferenceTabValue, isLiveOrDue, isUnderTab } from "./conferenceTabs.ts";
 import { liveConferences } from "./liveConferences.ts";
 import { closeConferenceRoomWindows } from "./roomWindows.ts";
 import { roomIdsOf, useConferenceRoom } from "./useConferenceRoom.tsx";
+import { useLedOnly } from "./useLedOnly.ts";
 import "./ConferencesScreen.css";
 
 type Props = SectionWays & {
@@ -47,12 +44,10 @@ type Props = SectionWays & {
   onOpenConference: (id: number) => void;
 };
 
-const LED_ONLY_KEY = "korvan_conf_mine_v1";
 const LIVE_REFRESH_MS = 30_000;
 const LINK_HINT_MS = 2000;
 
 const askServer = () => callDomain("conf.list", { refresh: true });
-const readUserId = () => callDomain("chat.currentUserId");
 
 /** The conferences of the group, from this computer; the server's are brought in the background. */
 export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...ways }: Props) {
@@ -73,11 +68,8 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
   }, [list.data]);
 
   const [tab, setTab] = useState<ConferenceTabValue>("");
-  const [wantsLedOnly, setWantsLedOnly] = useState(() => readLocal(LED_ONLY_KEY) === "1");
-  // Who the user is on the server may come with the first refresh. Until then nobody can say what he leads.
-  const userId = useLiveData(readUserId, "conferences-updated").data ?? null;
-  const isLedOnly = wantsLedOnly && userId !== null;
-  const conferences = isLedOnly ? list.data?.filter((row) => isLedBy(row, userId)) : list.data;
+  const led = useLedOnly();
+  const conferences = list.data?.filter(led.isWanted);
 
   const [dialog, setDialog] = useState<"new" | "import" | "link" | null>(null);
   const closeDialog = () => setDialog(null);
@@ -102,12 +94,13 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
   useReportAllConferences();
 
   return (
-    <div className="screen listing">
+    <div className="screen listing conferences-screen">
       <ScreenHeader title="Видеоконференции" backLabel="Назад" onBack={onBack}>
         <SectionNavBar {...ways} addressGroup={activeGroup} addressSection="conferences" />
       </ScreenHeader>
       <div className="conference-tools">
         <SearchField
+          aria-label="Поиск видеоконференций"
           placeholder="Ссылка, название или описание..."
           title="Поиск видеоконференций: вставьте ссылку-приглашение или введите название/описание"
           value={typed}
@@ -144,43 +137,16 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
           ]}
         />
       </div>
-      <div className="conference-filters">
-        <Segments
-          tabs
-          label="Какие видеоконференции показать"
-          options={countedTabs(conferences ?? [])}
-          value={tab}
-          onChange={setTab}
-        />
-        <Chip
-          selected={isLedOnly}
-          disabled={userId === null}
-          title={
-            userId === null
-              ? "Профиль ещё не синхронизирован — обновите список"
-              : "Видеоконференции, где вы модератор: создали вы или вас назначили"
-          }
-          onClick={() => {
-            setWantsLedOnly(!wantsLedOnly);
-            writeLocal(LED_ONLY_KEY, wantsLedOnly ? "0" : "1");
-          }}
-        >
-          Я модератор
-        </Chip>
+      <ConferenceFilters
+        conferences={conferences ?? []}
+        tab={tab}
+        onTab={setTab}
+        led={led}
+        sortBy={sortBy}
+        onSortBy={setSortBy}
+      >
         {hasLinkHint ? <SyncLine running>Ищем по ссылке-приглашению…</SyncLine> : <RefreshLine {...server} />}
-        <Select
-          aria-label="Сортировка списка"
-          title="Порядок списка видеоконференций"
-          value={sortBy}
-          onChange={({ target }) => setSortBy(ConferenceSortOptions[target.selectedIndex]?.value)}
-        >
-          {ConferenceSortOptions.map(({ value, label }) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </Select>
-      </div>
+      </ConferenceFilters>
       {error && (
         <div className="conference-failure">
           <ErrorLine>{error}</ErrorLine>
@@ -194,13 +160,13 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
             <Loading rows={6} rowHeight={CONFERENCE_ROW_HEIGHT} />
           </div>
         }
-        empty={<NoConferences search={search} isLedOnly={isLedOnly} isRefreshing={server.isRefreshing} />}
+        empty={<NoConferences search={search} isLedOnly={led.isOn} isRefreshing={server.isRefreshing} />}
       >
         {(rows) => (
           <ConferenceRows
             conferences={rows}
             bySection={!tab && !sortBy}
-            query={[search, sortBy, tab, isLedOnly].join()}
+            query={[search, sortBy, tab, led.isOn].join()}
             running={running}
             openViewTab={ways.openViewTab}
             onOpen={onOpenConference}

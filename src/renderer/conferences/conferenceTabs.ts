@@ -1,5 +1,4 @@
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
-import { idsInJson } from "../../domain/utils/listInJson.ts";
 import { ConferenceStatusTabs } from "./conferenceChoices.ts";
 import { parseConferenceTime } from "./conferenceTimes.ts";
 
@@ -46,10 +45,6 @@ export function inSections<Row extends Listed>(conferences: readonly Row[]) {
     rows: filled.flatMap(({ rows }) => rows),
     sections: filled.map(({ heading, rows }) => ({ heading, count: rows.length })),
   };
-}
-
-export function isLedBy({ moderator_ids }: Pick<ConferenceRow, "moderator_ids">, userId: number) {
-  return idsInJson(moderator_ids).includes(userId);
 }
 
 /** Whether its state on the server may change any moment. */

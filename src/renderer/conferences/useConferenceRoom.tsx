@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
 import { isConferenceDeleted } from "../../domain/utils/conferenceDeleted.ts";
 import { AlreadyOpenModal } from "../kit/AlreadyOpenModal.tsx";
-import { callDomain, shownGroup } from "../lib/desktopBridge.ts";
+import { callDomain, watchGroup } from "../lib/desktopBridge.ts";
 import { conferenceJoinEndErrorText } from "./conferenceJoinEndErrorText.ts";
 import {
   closeConferenceRoomWindows,
@@ -60,11 +60,8 @@ export function useConferenceRoom(onLeave?: () => void) {
   return { open, join, notice };
 }
 
-/**
- * By what the room of a conference is found, whenever that is asked for: by nothing once the window shows another group,
- * where the same numbers are those of another conference.
- */
+/** By what its room is found, whenever that is asked for: by nothing once the window shows another group. */
 export function roomIdsOf({ id, server_id }: Pick<ConferenceRow, "id" | "server_id">) {
-  const group = shownGroup();
-  return (): RoomContext => (group === shownGroup() ? { localId: id, serverId: server_id } : {});
+  const isSameGroup = watchGroup();
+  return (): RoomContext => (isSameGroup() ? { localId: id, serverId: server_id } : {});
 }

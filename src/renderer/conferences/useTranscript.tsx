@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { ConferenceRecordingRow } from "../../domain/repositories/conferenceRecordings.ts";
 import { VersionTextModal } from "../document/VersionTextModal.tsx";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { callDomain, watchGroup } from "../lib/desktopBridge.ts";
 import type { ConferenceCommands } from "./useConference.ts";
 
 export type OpenDocumentRef = (
@@ -18,11 +18,14 @@ export function useTranscript({ run }: ConferenceCommands, onOpenDocumentRef: Op
   const open: OpenTranscript = ({ id, transcript_document_id: serverId }, { asText = false } = {}) => {
     if (serverId === null) return;
     run(`transcript ${id}`, async () => {
+      const isSameGroup = watchGroup();
       const document = (await findDocument(serverId)) ?? (await findAfterSync(serverId));
       if (!document) {
         throw new Error("Стенограмма ещё загружается с сервера — попробуйте ещё раз через минуту.");
       }
+      if (!isSameGroup()) return;
       const current = asText ? await readCurrentText(document.id) : null;
+      if (!isSameGroup()) return;
       if (current) setShown(current);
       else await onOpenDocumentRef(serverId, { sectionFrom: "conferences", expandText: asText });
     });

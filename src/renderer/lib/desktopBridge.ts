@@ -97,3 +97,9 @@ export function reportActiveGroup(group: string | null) {
 
 /** The group that the window shows. */
 export const shownGroup = () => windowGroup;
+
+/** Tells later whether that is still the same group: in another one the numbers of rows mean other rows. */
+export function watchGroup() {
+  const group = windowGroup;
+  return () => group === windowGroup;
+}

@@ -1,0 +1,95 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { addConference } from "../service/conferences.ts";
+import { findAccessFaults } from "../startPages.ts";
+import { startSignedIn } from "../startSignedIn.ts";
+
+let running: Awaited<ReturnType<typeof startSignedIn>>;
+let page: Page;
+beforeAll(async () => {
+  running = await startSignedIn();
+  page = running.page;
+});
+afterAll(() => running.stop());
+
+beforeEach(async () => {
+  running.service.switches.length = 0;
+  await page.reload();
+  await button("Видеоконференции").click();
+});
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const row = (name: string) => page.locator(".row-main", { hasText: name });
+const conference = (title: string) => running.group.conferences.find((other) => other.title === title);
+
+test("what others have ended meanwhile says so, and what they have deleted leaves the screen", async () => {
+  const { group, service } = running;
+  const other = addConference(group, { title: "Чужая встреча", owner_id: 1, status: "live" });
+  await button("Обновить список").click();
+  await row("Чужая встреча").click();
+  const refusal = JSON.stringify({ detail: "Conference is not live" });
+  service.switches.push({ match: `/${other.id}/end`, status: 409, body: refusal });
+  await button("Завершить").click();
+  await page.getByRole("dialog").getByRole("button", { name: "Завершить", exact: true }).click();
+  await page.getByText("Видеоконференция уже не идёт").waitFor();
+
+  group.conferences.splice(group.conferences.indexOf(other), 1);
+  await button("Войти").click();
+  await button("Новая видеоконференция").waitFor();
+  await expect.poll(() => row("Чужая встреча").count()).toBe(0);
+});
+
+test("a link that has been replaced while it was looked up counts for nothing", async () => {
+  const { service } = running;
+  const link = (title: string) =>
+    `${service.origin}/g/sales/conferences/guest/${conference(title)?.guest_link_hash}`;
+  const [slow, quick] = [link("Планёрка отдела продаж"), link("Презентация для клиентов: новинки 2027")];
+  service.switches.push({ match: slow.slice(-20), delayMs: 1500 });
+
+  await button("Войти по ссылке-приглашению").click();
+  const field = page.getByLabel("Ссылка на видеоконференцию");
+  await field.fill(slow);
+  await button("Проверить ссылку").click();
+  await field.fill(quick);
+  await button("Проверить ссылку").click();
+  const found = page.getByRole("dialog").getByRole("heading", { level: 3 });
+  await expect.poll(() => found.allTextContents()).toEqual(["Презентация для клиентов: новинки 2027"]);
+
+  await page.getByLabel("Ваше имя").fill("Анна");
+  await button("Войти").click();
+  await page.getByText("Эта видеоконференция входит по паролю — введите его").waitFor();
+  await page.getByLabel("Пароль видеоконференции").fill("2026");
+  await button("Войти").click();
+  await page.getByText("Неверный пароль для входа").waitFor();
+  expect(await findAccessFaults(page)).toEqual([]);
+});
+
+// Comes last: the window follows a room that closes to the page of its conference.
+test("a conference is created, entered once, changed and ended", async () => {
+  await button("Новая видеоконференция").click();
+  await page.getByLabel("Название *").fill("Сверка графика");
+  await button("Участники").click();
+  await page.getByPlaceholder("Найти участника по имени или email").last().fill("соколов");
+  await page.getByRole("button", { name: /Дмитрий Соколов/ }).click();
+  expect(await findAccessFaults(page)).toEqual([]);
+  await button("Создать").click();
+
+  await button("Войти в видеоконференцию Сверка графика").click();
+  await row("Сверка графика").getByText("Идёт сейчас").waitFor();
+  await button("Войти в видеоконференцию Сверка графика").click();
+  await button("Открыть окно видеоконференции").click();
+  expect(await findAccessFaults(page)).toEqual([]);
+
+  await row("Сверка графика").click();
+  await page.getByText("Дмитрий Соколов").waitFor();
+  await button("Изменить").click();
+  await page.getByLabel("Название *").fill("Сверка поставок");
+  await button("Сохранить").click();
+  await expect.poll(() => conference("Сверка поставок")?.status).toBe("live");
+  expect(await findAccessFaults(page)).toEqual([]);
+
+  await button("Завершить").click();
+  await page.getByRole("dialog").getByRole("button", { name: "Завершить", exact: true }).click();
+  await page.getByText("Завершена", { exact: true }).waitFor();
+  expect(conference("Сверка поставок")?.status).toBe("ended");
+});
