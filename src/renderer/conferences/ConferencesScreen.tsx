@@ -28,7 +28,7 @@ import { ConferenceFilters } from "./ConferenceFilters.tsx";
 import { ConferenceImportModal } from "./ConferenceImportModal.tsx";
 import { ConferenceJoinModal } from "./ConferenceJoinModal.tsx";
 import { CONFERENCE_ROW_HEIGHT, ConferenceRows } from "./ConferenceRows.tsx";
-import { looksLikeConferenceLink } from "./conferenceAppLink.ts";
+import { inviteLinkIn, looksLikeConferenceLink } from "./conferenceAppLink.ts";
 import { type ConferenceTabValue, isLiveOrDue, isUnderTab } from "./conferenceTabs.ts";
 import { liveConferences } from "./liveConferences.ts";
 import { closeConferenceRoomWindows } from "./roomWindows.ts";
@@ -73,6 +73,7 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
 
   const [dialog, setDialog] = useState<"new" | "import" | "link" | null>(null);
   const closeDialog = () => setDialog(null);
+  const inviteLink = inviteLinkIn(search);
   const [hasLinkHint, setHasLinkHint] = useTimedState(false, LINK_HINT_MS);
 
   const room = useConferenceRoom();
@@ -160,7 +161,19 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
             <Loading rows={6} rowHeight={CONFERENCE_ROW_HEIGHT} />
           </div>
         }
-        empty={<NoConferences search={search} isLedOnly={led.isOn} isRefreshing={server.isRefreshing} />}
+        empty={
+          search ? (
+            <NothingFound
+              search={search}
+              action={
+                // Its conference may belong to another group, or be known here without its links.
+                inviteLink && <Button onClick={() => setDialog("link")}>Войти по ссылке</Button>
+              }
+            />
+          ) : (
+            <NoConferences isLedOnly={led.isOn} isRefreshing={server.isRefreshing} />
+          )
+        }
       >
         {(rows) => (
           <ConferenceRows
@@ -197,7 +210,13 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
           }}
         />
       )}
-      {dialog === "link" && <ConferenceJoinModal onClose={closeDialog} onClaimed={server.refresh} />}
+      {dialog === "link" && (
+        <ConferenceJoinModal
+          initialUrl={inviteLink ?? undefined}
+          onClose={closeDialog}
+          onClaimed={server.refresh}
+        />
+      )}
     </div>
   );
 }
@@ -211,10 +230,7 @@ function useReportAllConferences() {
   }, [report]);
 }
 
-type NoneProps = { search: string; isLedOnly: boolean; isRefreshing: boolean };
-
-function NoConferences({ search, isLedOnly, isRefreshing }: NoneProps) {
-  if (search) return <NothingFound search={search} />;
+function NoConferences({ isLedOnly, isRefreshing }: { isLedOnly: boolean; isRefreshing: boolean }) {
   const [title, hint] = isRefreshing
     ? ["Синхронизация с сервером…", "Загружаем видеоконференции группы"]
     : isLedOnly

@@ -39,3 +39,10 @@ export function buildConferenceRedirectUrl(webLink: string) {
 export function looksLikeConferenceLink(text: string) {
   return INVITE_PATH.test(text) || /^\s*korvan:\/\/conference\?/i.test(text);
 }
+
+/** The invitation that was searched for, as a web link in whichever form it came; null for any other search. */
+export function inviteLinkIn(search: string) {
+  const invite = parseConferenceAppLink(search);
+  if (invite) return buildConferenceWebInviteUrl(invite);
+  return INVITE_PATH.test(search) ? search : null;
+}
