@@ -157,6 +157,7 @@ export function ConferenceJoinModal({ initialUrl = "", onClose, onClaimed }: Pro
               newestLink.current++;
               setLink(target.value);
               setFound(null);
+              setIsClaimed(false);
               forgetError();
             }}
           />

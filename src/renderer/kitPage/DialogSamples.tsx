@@ -6,6 +6,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { GroupExplainer } from "../kit/GroupExplainer.tsx";
+import { MenuButton } from "../kit/MenuButton.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { PasswordField } from "../kit/PasswordField.tsx";
 import { useModalDrag } from "../kit/useModalDrag.ts";
@@ -28,6 +29,11 @@ export function Dialogs() {
         <Button onClick={() => setOpen("explainer")}>Длинный текст</Button>
         <Button onClick={() => setOpen("whole")}>Во всё окно</Button>
         <Button onClick={() => setOpen("menu")}>Меню</Button>
+        <MenuButton
+          icon="moreVertical"
+          label="Ещё действия"
+          items={[{ label: "Импорт", icon: "download", title: "Из готового файла" }]}
+        />
         <Button
           {...attach(
             () => {},
