@@ -39,7 +39,7 @@ test("what others have ended meanwhile says so, and what they have deleted leave
   await expect.poll(() => row("Чужая встреча").count()).toBe(0);
 });
 
-test("a link that has been replaced while it was looked up counts for nothing", async () => {
+test("a link leads into its meeting once, and counts for nothing when it was replaced meanwhile", async () => {
   const { service } = running;
   const link = (title: string) =>
     `${service.origin}/g/sales/conferences/guest/${conference(title)?.guest_link_hash}`;
@@ -62,6 +62,18 @@ test("a link that has been replaced while it was looked up counts for nothing", 
   await button("Войти").click();
   await page.getByText("Неверный пароль для входа").waitFor();
   expect(await findAccessFaults(page)).toEqual([]);
+
+  await page.getByLabel("Пароль видеоконференции").fill("2027");
+  await button("Войти").click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  // The list does not know the link, and offers to follow it.
+  await page.getByLabel("Поиск видеоконференций").fill(quick);
+  await button("Войти по ссылке").click();
+  await page.getByLabel("Ваше имя").fill("Анна");
+  await page.getByLabel("Пароль видеоконференции").fill("2027");
+  await button("Войти").click();
+  await button("Открыть окно видеоконференции").click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
 });
 
 // Comes last: the window follows a room that closes to the page of its conference.

@@ -201,6 +201,7 @@ export function ConferenceJoinModal({ initialUrl = "", onClose, onClaimed }: Pro
         <DoneLine>Видеоконференция добавлена в ваши — она появится в списке после обновления.</DoneLine>
       )}
       {problem && <ErrorLine>{problem}</ErrorLine>}
+      {room.notice}
     </ModalFrame>
   );
 }
