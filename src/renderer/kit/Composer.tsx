@@ -49,6 +49,11 @@ export function Composer({
   const ownRef = useRef<HTMLTextAreaElement>(null);
   const field = fieldRef ?? ownRef;
   useFocusKept(field, disabled);
+  useEffect(() => {
+    // People go on writing behind what already stands there; by itself the cursor would be before it.
+    const end = field.current?.value.length ?? 0;
+    field.current?.setSelectionRange(end, end);
+  }, [field]);
   return (
     <div className="composer">
       {above}
