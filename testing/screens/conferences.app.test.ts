@@ -26,6 +26,10 @@ test("what others have ended meanwhile says so, and what they have deleted leave
   const { group, service } = running;
   const other = addConference(group, { title: "Чужая встреча", owner_id: 1, status: "live" });
   await button("Обновить список").click();
+  await row("Чужая встреча").waitFor();
+  // The page doesn't wait for what the server has to add.
+  const detail = `GET /g/sales/api/conferences/${other.id}`;
+  service.switches.push({ match: detail, times: 1, delayMs: 60_000 });
   await row("Чужая встреча").click();
   const refusal = JSON.stringify({ detail: "Conference is not live" });
   service.switches.push({ match: `/${other.id}/end`, status: 409, body: refusal });

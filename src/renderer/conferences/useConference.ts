@@ -1,4 +1,4 @@
-import { useCallback } from "react";
+import { useCallback, useEffect, useRef } from "react";
 import { useCommands } from "../kit/hooks/useCommands.ts";
 import { useEvery } from "../kit/hooks/useEvery.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
@@ -20,12 +20,17 @@ type CommandName =
   | `transcript ${number}`;
 
 const REREAD_MS = 30_000;
+const PATIENCE_MS = 1000;
 
 /** One conference with all that belongs to it, and the commands of its page. */
 export function useConference(id: number) {
-  const read = useCallback(() => callDomain("conf.get", { id }), [id]);
+  const onLateAnswer = useRef(() => {});
+  const read = useCallback(() => readConference(id, () => onLateAnswer.current()), [id]);
   const conference = useLiveData(read, "conferences-updated");
   const { reload } = conference;
+  useEffect(() => {
+    onLateAnswer.current = reload;
+  }, [reload]);
   useEvery(REREAD_MS, reload);
 
   const { running, error, run } = useCommands<CommandName>();
@@ -37,4 +42,15 @@ export function useConference(id: number) {
     });
 
   return { conference, commands: { running, error, run, change, reload } };
+}
+
+/** The first time the server adds to what is known here. A page waits for that only for a moment. */
+async function readConference(id: number, onLateAnswer: () => void) {
+  const answer = callDomain("conf.get", { id });
+  const patience = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE_MS, null));
+  const inTime = await Promise.race([answer, patience]);
+  if (inTime) return inTime;
+  answer.then(onLateAnswer, onLateAnswer);
+  // The server is asked once, so a second question is answered from here.
+  return callDomain("conf.get", { id });
 }
