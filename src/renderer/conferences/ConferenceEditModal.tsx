@@ -33,6 +33,8 @@ type Props = {
   onSaved: () => void;
 };
 
+type TextName = "title" | "description" | "guestPassword" | "maxParticipants" | "welcome";
+
 const NO_SERVERS = "В группе нет доступных серверов видеосвязи — попросите администратора включить сервер";
 
 const readServers = async () =>
@@ -226,5 +228,3 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
     </FormModal>
   );
 }
-
-type TextName = "title" | "description" | "guestPassword" | "maxParticipants" | "welcome";

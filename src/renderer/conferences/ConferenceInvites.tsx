@@ -22,6 +22,9 @@ type Props = Pick<Answer<"conf.get">, "conference" | "guestUrl" | "moderatorUrl"
   commands: ConferenceCommands;
 };
 
+const COPIED_MS = 2000;
+const NO_LINK_YET = "Ссылка появится после синхронизации";
+
 const KINDS = [
   {
     value: "guest",
@@ -162,9 +165,6 @@ export function ConferenceInvites({ conference, guestUrl, moderatorUrl, commands
     </Block>
   );
 }
-
-const COPIED_MS = 2000;
-const NO_LINK_YET = "Ссылка появится после синхронизации";
 
 function invitation(conference: ConferenceRow, url: string, kind: Kind) {
   const { title, conference_type, scheduled_at, guest_password } = conference;

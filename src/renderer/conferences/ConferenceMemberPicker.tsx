@@ -1,5 +1,6 @@
 import { Button } from "../kit/controls/Button.tsx";
 import { Candidates } from "../kit/controls/Candidates.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
@@ -16,6 +17,8 @@ type Props = {
   members: readonly ConferenceMember[];
   /** Somebody is being added. */
   busy: boolean;
+  /** Why nobody was added. */
+  error: string | null;
   onAdd: (person: ConferenceMember) => void;
   onClose: () => void;
 };
@@ -25,7 +28,7 @@ const MANY_PEOPLE = 50;
 const readGroup = () => callDomain("chat.searchUsers", { q: "", limit: MANY_PEOPLE });
 
 /** The people of the group. A press adds one, and the list stays open for the next. */
-export function ConferenceMemberPicker({ role, members, busy, onAdd, onClose }: Props) {
+export function ConferenceMemberPicker({ role, members, busy, error, onAdd, onClose }: Props) {
   const group = useLiveData(readGroup);
   const search = usePeopleSearch({ restMs: 300, limit: MANY_PEOPLE });
   const text = search.texts[role] ?? "";
@@ -39,6 +42,7 @@ export function ConferenceMemberPicker({ role, members, busy, onAdd, onClose }: 
       grows
       closeOnBackdrop={false}
       onClose={onClose}
+      aside={error && <ErrorLine>{error}</ErrorLine>}
       actions={
         <Button title="Закрыть окно выбора" onClick={onClose}>
           Готово

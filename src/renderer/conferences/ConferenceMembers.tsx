@@ -96,6 +96,7 @@ export function ConferenceMembers({ conference, commands }: Props) {
           role={pickedRole}
           members={pickedRole === "moderator" ? moderators : watchers}
           busy={busy}
+          error={commands.error}
           onAdd={(person) => add(pickedRole, person)}
           onClose={() => setPickedRole(null)}
         />
