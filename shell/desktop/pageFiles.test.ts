@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
@@ -20,14 +20,16 @@ test.each([
   writeFileSync(join(folder, "pages/index.html"), "page");
   writeFileSync(join(folder, "pages/assets/знак.svg"), "<svg/>");
 
+  const files = new PageFiles(join(folder, "pages"), "default-src 'self'");
   const answers: { responseCode: number; body: string }[] = [];
   const session = { post: (_name: string, answer: never) => answers.push(answer) };
   const request = { requestId: "1", request: { url: `https://app.korvan.invalid${path}` } };
-  await new PageFiles(join(folder, "pages"), "default-src 'self'").answer(
-    session as unknown as DevToolsSession,
-    request as EventParams<"Fetch.requestPaused">,
-  );
-  expect(answers).toMatchObject([
-    { responseCode: body ? 200 : 404, body: Buffer.from(body ?? "").toString("base64") },
-  ]);
+  const ask = () =>
+    files.answer(session as unknown as DevToolsSession, request as EventParams<"Fetch.requestPaused">);
+  await ask();
+  // An installer puts the pages of another build there.
+  rmSync(join(folder, "pages"), { recursive: true });
+  await ask();
+  const answer = { responseCode: body ? 200 : 404, body: Buffer.from(body ?? "").toString("base64") };
+  expect(answers).toMatchObject([answer, answer]);
 });

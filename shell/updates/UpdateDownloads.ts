@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { freeDiskBytes } from "../../src/domain/services/freeDiskBytes.ts";
 import { sha256File } from "../../src/domain/services/sha256File.ts";
 import type { DownloadedUpdate } from "../../src/domain/services/updates/UpdateTransport.ts";
-import { toBuildNumber } from "../../src/domain/utils/appVersions.ts";
+import { isSameBuild, toBuildNumber } from "../../src/domain/utils/appVersions.ts";
 import type { Emit, UpdateEvents, UpdateManifest } from "../../src/domain/utils/bridgeEvents.ts";
 import { errorMessage } from "../../src/domain/utils/errorMessage.ts";
 import { resolveUpdateFileUrl } from "../../src/domain/utils/updateHostGuard.ts";
@@ -76,7 +76,7 @@ export class UpdateDownloads {
   async downloadQuietly(manifest: UpdateManifest) {
     const { current } = this.#options.stored;
     const isHere =
-      current?.version === manifest.version && current.build === toBuildNumber(manifest.build_number);
+      current && isSameBuild(current, { version: manifest.version, build: manifest.build_number });
     if (this.#hasStartedQuietly || isHere) return;
     this.#hasStartedQuietly = true;
     try {
@@ -109,6 +109,7 @@ export class UpdateDownloads {
     sendEvent("downloaded", {
       version,
       build: update.build,
+      sha256: update.sha256,
       path,
       platform: isWindows ? "windows" : "linux",
       ...(isPatch && { isPatch, patchSize: offer.size }),

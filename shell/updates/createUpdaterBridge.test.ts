@@ -19,7 +19,7 @@ async function startUpdater({ platform = "linux", build = 133, folder = temporar
   vi.stubEnv("KORVAN_APP_BUILD", String(build));
   vi.stubEnv("KORVAN_PLATFORM", platform);
   vi.stubEnv("KORVAN_UPDATE_HOST", service.origin);
-  vi.stubEnv("KORVAN_UPDATE_STALL_MS", "1000");
+  vi.stubEnv("KORVAN_UPDATE_STALL_MS", "5000");
   const { dispatch } = await loadDomain(folder);
   const { createUpdaterBridge } = await import("./createUpdaterBridge.ts");
 

@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
@@ -54,4 +54,13 @@ test("a process that reads foreign files sees nothing else of the computer", asy
 
   await expect(foreign.call(1000, "read", secret)).rejects.toThrow("restricted");
   expect(await trusted.call(1000, "read", secret)).toBe("key");
+});
+
+test("no process starts from the files of another build", async () => {
+  const file = join(temporaryFolder(), "worker.ts");
+  writeFileSync(file, code);
+  const calls = new BackgroundCalls<Functions>(pathToFileURL(file));
+  writeFileSync(`${file}.new`, code);
+  renameSync(`${file}.new`, file);
+  await expect(calls.call(60_000, "add", 1, 2)).rejects.toThrow("перезапустите приложение");
 });

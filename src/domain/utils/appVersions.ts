@@ -7,6 +7,13 @@ export function toBuildNumber(value: unknown) {
   return Number.isFinite(build) && build > 0 ? build : null;
 }
 
+type Build = { version: string | null; build: unknown };
+
+/** Versions alone don't tell: several builds may have one. */
+export function isSameBuild(a: Build, b: Build) {
+  return a.version === b.version && toBuildNumber(a.build) === toBuildNumber(b.build);
+}
+
 /** 4.2.0 (сборка 270); the version alone when nobody knows the build. */
 export function formatUpdateVersion(version: string | null | undefined, build?: unknown) {
   const number = toBuildNumber(build);

@@ -145,6 +145,8 @@ export type UpdateEvents = {
   downloaded: {
     version: string;
     build: number | null;
+    /** Without it the update never installs by itself. */
+    sha256: string | null;
     path: string;
     platform: "windows" | "linux";
     isPatch?: true;

@@ -9,7 +9,8 @@ const MEANINGS: [RegExp, string][] = [
     /no bbb recording found/i,
     "Запись по этой ссылке не найдена — возможно, она удалена или ещё обрабатывается",
   ],
-  [/^Network error:/i, NO_CONNECTION],
+  [/^Network error:|^fetch failed$/i, NO_CONNECTION],
+  [/^manifest |^Unexpected (token|end of JSON)/, SERVER_FAILED],
   [/^Request timed out/i, "Сервер не ответил вовремя — проверьте соединение и попробуйте ещё раз"],
   [
     /^Error invoking remote method/i,

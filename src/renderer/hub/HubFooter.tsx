@@ -7,7 +7,7 @@ import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 
 import type { User } from "../root/workspace.ts";
-import { UpdateChip } from "../screens.tsx";
+import { UpdateChip } from "../updates/UpdateChip.tsx";
 import { BELL } from "./hubShapes.ts";
 import { SidebarButton } from "./SidebarButton.tsx";
 import "./HubFooter.css";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import type { TextSize, Theme } from "../../main-domain/applicationCommands.ts";
-import { UpdatesHubModal } from "../screens.tsx";
 import { SettingsModal } from "../settings/SettingsModal.tsx";
 import { ShortcutOfferModal } from "../settings/ShortcutOfferModal.tsx";
+import { UpdatesHubModal } from "../updates/UpdatesHubModal.tsx";
 import { HubGroups, type HubGroupsProps } from "./HubGroups.tsx";
 import { HubSidebar, type HubSidebarProps } from "./HubSidebar.tsx";
 import "./HubScreen.css";

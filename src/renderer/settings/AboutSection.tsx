@@ -5,8 +5,8 @@ import { SettingsSection } from "../kit/SettingsSection.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { formatRuDateTime } from "../lib/format.ts";
+import { PLATFORM_NAMES } from "../lib/platformNames.ts";
 
-const PLATFORM_LABELS: Record<string, string> = { linux: "Linux", win32: "Windows", darwin: "macOS" };
 const ARCH_LABELS: Record<string, string> = { x64: "64-бит", ia32: "32-бит", arm64: "ARM64" };
 
 const readAbout = () => callDomain("about.get", {});
@@ -16,7 +16,7 @@ export function AboutSection() {
   if (!about) return <SettingsSection label="О программе" error={error} loading={!error} />;
 
   const builtAt = formatRuDateTime(about.builtAt);
-  const platform = PLATFORM_LABELS[about.platform] ?? about.platform;
+  const platform = PLATFORM_NAMES[about.platform] ?? about.platform;
   const arch = ARCH_LABELS[about.arch ?? ""];
   return (
     <SettingsSection label="О программе">

@@ -4,7 +4,7 @@ import { RadioCards } from "../kit/controls/RadioCards.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { SettingsSection } from "../kit/SettingsSection.tsx";
 import { PushSettingsSection } from "../push/PushSettingsSection.tsx";
-import { UpdateSettingsSection } from "../screens.tsx";
+import { UpdateSettingsSection } from "../updates/UpdateSettingsSection.tsx";
 import { VoiceSettingsSection } from "../voice/VoiceSettingsSection.tsx";
 import { AboutSection } from "./AboutSection.tsx";
 import { BackupsSection } from "./BackupsSection.tsx";

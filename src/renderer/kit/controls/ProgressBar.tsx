@@ -6,8 +6,9 @@ type Props = {
   value: number | null;
 };
 
-export function ProgressBar(props: Props) {
-  return <Bar {...props} className="progress" />;
+/** With `isMarked` a point stands at the front of what is done, so that even slow work is seen to stand somewhere. */
+export function ProgressBar({ isMarked = false, ...props }: Props & { isMarked?: boolean }) {
+  return <Bar {...props} className={isMarked ? "progress marked" : "progress"} />;
 }
 
 /** Work on a row, drawn along its foot; the row has to be positioned. */

@@ -1,0 +1,139 @@
+import { type ReactNode, useState } from "react";
+import { formatUpdateVersion, isSameBuild } from "../../domain/utils/appVersions.ts";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { Button } from "../kit/controls/Button.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
+import { IconButton } from "../kit/controls/IconButton.tsx";
+import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { ChangeList } from "./ChangeList.tsx";
+import { findReleaseNotes } from "./findReleaseNotes.ts";
+import { UpdateLinuxInstallActions } from "./UpdateLinuxInstallActions.tsx";
+import { UpdateNotesBlock } from "./UpdateNotesBlock.tsx";
+import { useNextBuild } from "./useNextBuild.ts";
+import { useUpdateEvents } from "./useUpdateEvents.ts";
+import "./UpdateBanner.css";
+
+/** The build whose notice was closed last. */
+const SEEN_KEY = "korvan_installed_seen_build";
+
+/** Above the groups: a downloaded build waits to be installed, or a new one runs for the first time. */
+export function UpdateBanner() {
+  const { downloaded, offer, isWindows, installedNotice, dropDownloaded } = useNextBuild();
+  const [seenBuild, setSeenBuild] = useState(() => Number(readLocal(SEEN_KEY)));
+  const [error, setError] = useState<string | null>(null);
+  const [isInstalling, setIsInstalling] = useState(false);
+
+  useUpdateEvents(({ kind, payload }) => {
+    if (kind === "error") setError(payload.message || "Не удалось установить обновление");
+    if (kind !== "downloaded") return;
+    setError(null);
+    // Whoever has a dialog open is busy there, perhaps with this very download; the banner waits for him.
+    const isBusy = document.querySelector("[aria-modal=true]") !== null;
+    if (payload.platform === "linux" && !isBusy) setIsInstalling(true);
+  });
+
+  async function restart() {
+    setError(null);
+    try {
+      const answer = await callDomain("updates.installNow");
+      if (!answer.ok) setError(answer.error ?? "Не удалось установить обновление");
+    } catch (failure) {
+      setError(errorMessage(failure));
+    }
+  }
+
+  if (downloaded) {
+    const label = formatUpdateVersion(downloaded.version, downloaded.build);
+    const isOffered = offer && isSameBuild(downloaded, { version: offer.version, build: offer.build_number });
+    return (
+      <>
+        <Banner
+          title={`Обновление ${label} скачано`}
+          note={isWindows && downloaded.sha256 ? "Установится при перезапуске" : null}
+          changes={isOffered && offer.notes ? <UpdateNotesBlock notes={offer.notes} /> : null}
+          closeLabel="Скрыть до перезапуска"
+          onClose={dropDownloaded}
+        >
+          {isWindows ? (
+            <Button onClick={restart}>Перезапустить сейчас</Button>
+          ) : (
+            <Button onClick={() => setIsInstalling(true)}>Установить обновление</Button>
+          )}
+        </Banner>
+        {error && <ErrorLine>{error}</ErrorLine>}
+        {isInstalling && <InstallDialog version={label} onClose={() => setIsInstalling(false)} />}
+      </>
+    );
+  }
+
+  if (!installedNotice || installedNotice.build === seenBuild) return null;
+  const { version, build } = installedNotice;
+  const items = findReleaseNotes(build)?.items;
+  return (
+    <Banner
+      title={`Обновление установлено — версия ${formatUpdateVersion(version || "Korvan", build)}`}
+      changes={items && <ChangeList items={items} />}
+      closeLabel="Закрыть"
+      onClose={() => {
+        writeLocal(SEEN_KEY, String(build));
+        setSeenBuild(build);
+      }}
+    />
+  );
+}
+
+type BannerProps = {
+  title: string;
+  note?: string | null;
+  /** Opened in place. */
+  changes?: ReactNode;
+  closeLabel: string;
+  onClose: () => void;
+  children?: ReactNode;
+};
+
+function Banner({ title, note, changes, closeLabel, onClose, children }: BannerProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <section className="update-banner" aria-label={title}>
+      <header>
+        <div role="status">
+          <b>{title}</b>
+          {note && <p className="note">{note}</p>}
+        </div>
+        <div className="row">
+          {changes && (
+            <Button tone="ghost" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+              {isOpen ? "Скрыть изменения" : "Что нового"}
+            </Button>
+          )}
+          {children}
+          <IconButton icon="x" label={closeLabel} onClick={onClose} />
+        </div>
+      </header>
+      {isOpen && changes}
+    </section>
+  );
+}
+
+function InstallDialog({ version, onClose }: { version: string; onClose: () => void }) {
+  return (
+    <ModalFrame
+      title="Установить обновление"
+      label="Установка обновления"
+      grows
+      width={660}
+      onClose={onClose}
+      actions={<Button onClick={onClose}>Позже</Button>}
+    >
+      <p>Версия {version} скачана в папку «Загрузки» и проверена.</p>
+      <p>
+        На Linux приложение не может установить себя само — установите скачанный файл: скопируйте команду и
+        вставьте её в терминал.
+      </p>
+      <UpdateLinuxInstallActions onNeedRedownload={onClose} />
+    </ModalFrame>
+  );
+}

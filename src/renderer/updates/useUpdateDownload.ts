@@ -1,0 +1,120 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { isSameBuild } from "../../domain/utils/appVersions.ts";
+import type { UpdateEvents } from "../../domain/utils/bridgeEvents.ts";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
+import { useUpdateEvents } from "./useUpdateEvents.ts";
+
+export type OfferedBuild = { version: string | null; build: unknown };
+
+type Progress = UpdateEvents["download-progress"];
+
+type Download = {
+  phase: "downloading" | "verifying" | "installing" | "done" | "error";
+  /** What has arrived: the server may offer a newer build than the one that was asked for. */
+  arrived: (OfferedBuild & { sha256: string | null }) | null;
+  progress: Progress | null;
+  startedAt: number;
+  lastProgressAt: number;
+  /** Of the last event that told how much has come. */
+  sample: { at: number; received: number } | null;
+  /** In bytes a second. */
+  speed: number;
+  error: string | null;
+};
+
+const FAILED = "Не удалось скачать обновление";
+/** For reading that the application is about to close. */
+const READING_MS = 2500;
+
+/** Fetches a build, or follows the download that runs already, and starts its installation. */
+export function useUpdateDownload(offer: OfferedBuild) {
+  const [download, setDownload] = useState(beginDownload);
+  const change = (changes: Partial<Download>) => setDownload((old) => ({ ...old, ...changes }));
+  const fail = (error: unknown) => change({ phase: "error", error: errorMessage(error) || FAILED });
+
+  async function fetchBuild() {
+    await callDomain("updates.download");
+    // Only the main window is told by an event.
+    const { downloaded } = await callDomain("updates.getState");
+    if (downloaded) change({ phase: "done", arrived: downloaded });
+  }
+
+  const follow = useEffectEvent(async (signal: AbortSignal) => {
+    try {
+      const { downloaded, downloading, progress } = await callDomain("updates.getState");
+      if (signal.aborted) return;
+      if (downloaded && !downloading && isSameBuild(downloaded, offer)) {
+        change({ phase: "done", arrived: downloaded });
+        return;
+      }
+      if (progress) change({ progress });
+      if (!downloading) await fetchBuild();
+    } catch (error) {
+      fail(error);
+    }
+  });
+  useEffect(() => {
+    const closed = new AbortController();
+    follow(closed.signal);
+    return () => closed.abort();
+  }, []);
+
+  useUpdateEvents(({ kind, payload }) => {
+    if (kind === "download-progress") setDownload((old) => withProgress(old, payload));
+    else if (kind === "verifying") change({ phase: "verifying" });
+    else if (kind === "downloaded") change({ phase: "done", arrived: payload });
+    else if (kind === "error") change({ phase: "error", error: payload.message || FAILED });
+  });
+
+  return {
+    ...download,
+    async downloadAgain() {
+      setDownload(beginDownload());
+      await fetchBuild().catch(fail);
+    },
+    /** Goes on after the dialog was closed: the user has asked for it. */
+    install() {
+      change({ phase: "installing", error: null });
+      setTimeout(async () => {
+        try {
+          const answer = await callDomain("updates.installNow");
+          if (answer.ok) return;
+          change({ phase: answer.needRedownload ? "error" : "done", error: answer.error ?? null });
+        } catch (error) {
+          change({ phase: "done", error: errorMessage(error) });
+        }
+      }, READING_MS);
+    },
+  };
+}
+
+function beginDownload(): Download {
+  const now = Date.now();
+  return {
+    phase: "downloading",
+    arrived: null,
+    progress: null,
+    startedAt: now,
+    lastProgressAt: now,
+    sample: null,
+    speed: 0,
+    error: null,
+  };
+}
+
+/** The speed jumps from event to event, so each only nudges it. */
+function withProgress(download: Download, progress: Progress): Download {
+  const now = Date.now();
+  const { sample, speed } = download;
+  const latest =
+    sample && now > sample.at ? ((progress.received - sample.received) * 1000) / (now - sample.at) : -1;
+  const mixed = speed > 0 ? 0.6 * speed + 0.4 * latest : latest;
+  return {
+    ...download,
+    progress,
+    lastProgressAt: now,
+    sample: { at: now, received: progress.received },
+    speed: latest >= 0 ? mixed : speed,
+  };
+}

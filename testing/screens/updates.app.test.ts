@@ -1,0 +1,146 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { FakeAnswer } from "../fakeDesktop.ts";
+import { findAccessFaults, startPages } from "../startPages.ts";
+
+let pages: Awaited<ReturnType<typeof startPages>>;
+beforeAll(async () => {
+  pages = await startPages();
+});
+afterAll(() => pages.close());
+
+const GROUP = { short_name: "sales", display_name: "Отдел продаж", has_password: true, is_active: true };
+const MIB = 1024 * 1024;
+const RUNNING = {
+  currentVersion: "0.2.3",
+  currentBuild: 133,
+  platform: "linux",
+  mode: "notify",
+  lastCheckAt: Date.parse("2026-12-30T14:20:00"),
+};
+const manifest = (build_number: number) => ({
+  version: "0.2.3",
+  build_number,
+  url: "/korvan",
+  notes: "## Документы\n- Страницы можно переставить",
+});
+const offer = (build: number) => ({ decision: { status: "available" }, manifest: manifest(build) });
+const downloaded = (build: number) => ({
+  downloaded: { version: "0.2.3", build, sha256: "ab", path: "/home/anna/Загрузки/korvan.deb" },
+});
+
+async function openHub(state: object, answers: Record<string, FakeAnswer> = {}, theme = "light") {
+  const page = await pages.open("/", {
+    answers: {
+      authStatus: { data: { groups: [GROUP], hasCookie: true, cachedUser: null } },
+      "theme.get": { data: { theme } },
+      "textSize.get": { data: { textSize: "lg" } },
+      "backups.checkRecovery": { data: {} },
+      "push.notificationsUnread": { data: {} },
+      "docs.countsByGroup": { data: {} },
+      "shortcuts.status": { data: {} },
+      "updates.getState": { data: { ...RUNNING, ...state } },
+      "updates.installCommand": {
+        data: { ok: true, command: 'sudo apt install -y "/home/anna/korvan.deb"' },
+      },
+      ...answers,
+    },
+  });
+  await page.getByRole("heading", { name: "Ваши группы" }).waitFor();
+  return page;
+}
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const tell = (page: Page, kind: string, payload: object) =>
+  page.evaluate((event) => window.fakeDesktop.emit("onUpdateEvent", event), { kind, payload });
+const count = (page: Page, name: string) =>
+  page.evaluate((wanted) => window.fakeDesktop.calls.filter((call) => call.name === wanted).length, name);
+
+async function openDownload(page: Page) {
+  await page.getByRole("button", { name: /Обновления приложения/ }).click();
+  await button(page, "Обновить").click();
+  return page.getByRole("dialog", { name: "Обновление Korvan" });
+}
+
+test.each(["light", "dark"])("nobody is kept out of the %s updates", async (theme) => {
+  const page = await openHub({ ...offer(134), ...downloaded(134) }, {}, theme);
+  await button(page, "Что нового").last().click();
+  await page.getByRole("heading", { name: "Документы" }).waitFor();
+  expect(await findAccessFaults(page)).toEqual([]);
+  await page.getByRole("button", { name: /Обновления приложения/ }).click();
+  await button(page, "История обновлений").click();
+  expect(await findAccessFaults(page)).toEqual([]);
+  await button(page, "Обновить").click();
+  await page.getByText("скачано в папку загрузок и проверено").waitFor();
+  expect(await findAccessFaults(page)).toEqual([]);
+});
+
+test("a download that runs is followed, and one that fails can be tried again", async () => {
+  const progress = { percent: 40, received: 100 * MIB, total: 250 * MIB };
+  const page = await openHub({ ...offer(134), downloading: true, progress });
+  const dialog = await openDownload(page);
+  await dialog.getByText("40 % · 100 МБ из 250 МБ", { exact: true }).waitFor();
+  await dialog.getByText("сервер отвечает не сразу").waitFor();
+  expect(await count(page, "updates.download")).toBe(0);
+
+  await tell(page, "download-progress", { ...progress, percent: 60, received: 150 * MIB });
+  await dialog.getByText("60 % · 150 МБ из 250 МБ", { exact: true }).waitFor();
+  await tell(page, "verifying", { size: 250 * MIB });
+  await dialog.getByText("Проверяем скачанный файл…").waitFor();
+  await tell(page, "error", { message: "Контрольная сумма не совпала" });
+  await dialog.getByRole("alert").filter({ hasText: "Контрольная сумма не совпала" }).waitFor();
+  await button(page, "Попробовать снова").click();
+  await dialog.getByText(/^Скачиваем 0.2.3 \(сборка 134\)/).waitFor();
+  expect(await count(page, "updates.download")).toBe(1);
+});
+
+test("what was downloaded is not taken for a newer offer", async () => {
+  const page = await openHub(
+    { ...offer(135), ...downloaded(134) },
+    { "updates.download": { pending: true } },
+  );
+  await page.getByText("Обновление 0.2.3 (сборка 134) скачано").waitFor();
+  await button(page, "Доступна сборка 135 — обновить").waitFor();
+  await openDownload(page);
+  await expect.poll(() => count(page, "updates.download")).toBe(1);
+});
+
+test("a refused restart leaves the update ready, and says why", async () => {
+  const refusal = { ok: false, error: "Идёт видеоконференция" };
+  const page = await openHub(
+    { ...offer(134), ...downloaded(134), platform: "win32" },
+    { "updates.installNow": { data: refusal } },
+  );
+  await button(page, "Перезапустить для установки").click();
+  await page.getByRole("alert").filter({ hasText: refusal.error }).waitFor();
+  const dialog = await openDownload(page);
+  const restart = dialog.getByRole("button", { name: "Перезапустить сейчас" });
+  await restart.click();
+  await dialog.getByText("Устанавливаем обновление…").waitFor();
+  await dialog.getByRole("alert").filter({ hasText: refusal.error }).waitFor();
+  await restart.waitFor();
+});
+
+test("a package that has gone is fetched again", async () => {
+  const page = await openHub(
+    { ...offer(134), ...downloaded(134) },
+    {
+      "updates.openInstaller": { data: { ok: false, needRedownload: true } },
+      "updates.download": { pending: true },
+    },
+  );
+  const dialog = await openDownload(page);
+  await dialog.getByText('sudo apt install -y "/home/anna/korvan.deb"').waitFor();
+  await button(page, "Открыть установку").click();
+  await dialog.getByText(/^Скачиваем/).waitFor();
+  expect(await count(page, "updates.download")).toBe(1);
+});
+
+test("an installed update is told of until its notice is closed", async () => {
+  const page = await openHub({ installedNotice: { build: 133, version: "0.2.3" } });
+  const notice = page.getByText("Обновление установлено — версия 0.2.3 (сборка 133)");
+  await notice.waitFor();
+  await button(page, "Закрыть").click();
+  await notice.waitFor({ state: "detached" });
+  expect(await page.evaluate(() => localStorage.getItem("korvan_installed_seen_build"))).toBe("133");
+});
