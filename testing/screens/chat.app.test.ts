@@ -62,6 +62,25 @@ test("an answer grows under its question and can be stopped; both stay when the 
   await expect.poll(messages).toEqual(stopped);
 });
 
+test("an answer in chapters waits some seconds for a word, and then goes on once", async () => {
+  const { service, group } = running;
+  group.scripts.push(async (job) => {
+    job.send({ type: "chapter_plan", chapters: [{ title: "Сроки" }, {}] });
+    job.send({ type: "paused", run_id: job.id });
+    await job.wait(60_000);
+  });
+  group.scripts.push((job) => {
+    job.send({ type: "done", answer: job.store("Семь дней").content });
+  });
+  await ask("А по качеству?");
+  const banner = page.getByRole("region", { name: "Готовим ответ по подзадачам" });
+  await expect.poll(() => banner.getByRole("listitem").allInnerTexts()).toEqual(["1. Сроки", "2. Глава 2"]);
+  await banner.getByText(/автопродолжение: [1-5]с/).waitFor();
+  await page.getByText("Семь дней").waitFor();
+  expect(await banner.count()).toBe(0);
+  expect(service.log.filter(({ path }) => path.includes("/query/resume/"))).toHaveLength(1);
+});
+
 test("a question that did not reach the server comes back to the field, and stands once when it is asked again", async () => {
   running.service.switches.push({ match: "POST", status: 503 });
   await ask("А по качеству?");

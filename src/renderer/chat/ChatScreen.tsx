@@ -88,6 +88,8 @@ export function ChatScreen(props: Props) {
 
   function follow({ kind, payload }: DialogChange) {
     if (kind === "done") reading.read(payload.message.content);
+    // Only the screen that has asked can ask again.
+    if (kind === "affordance" && asking.hasAsked("")) dispatch({ kind: "offer-closed", payload: {} });
     if (kind === "error" && payload.question && asking.hasAsked(payload.question)) {
       input.giveBack(payload.question);
     }
@@ -216,7 +218,7 @@ export function ChatScreen(props: Props) {
           sendTitle={edited ? "Сохранить правку (Enter)" : "Отправить"}
           sendIcon={edited ? "check" : "arrowUp"}
           disabled={isStreaming || isForeign || isSaving}
-          autoFocus={text.trim() !== ""}
+          autoFocus={Boolean(props.prefillQuery?.trim() || props.prefillDraft?.trim())}
           onKeyDown={(event) => {
             if (event.key !== "Escape" || !edited) return;
             event.preventDefault();
