@@ -47,8 +47,9 @@ export async function bench(report: Report) {
     await page.getByRole("button", { name: "Стоп" }).waitFor();
     const delays = page.evaluate(measureDelays);
     const frames = await page.evaluate(measureFrames, (TOKENS / TOKENS_AT_ONCE) * INTERVAL_MS);
-    report("Frame while 10,000 words arrive, 99 of 100", nearlyLongest(frames), "ms", 32);
-    report("The same while nothing happens", nearlyLongest(restingFrames), "ms");
+    report("Longest frame while 10,000 words arrive", Math.max(...frames), "ms", 32);
+    report("99 of 100 frames are shorter than", placeOf(frames, 0.99), "ms", 32);
+    report("Longest frame while nothing happens", Math.max(...restingFrames), "ms");
     report("From a word on the wire to the screen, median", median(await delays), "ms", 50);
   } finally {
     await running.stop();
@@ -98,4 +99,3 @@ async function measureDelays() {
 const placeOf = (values: number[], share: number) =>
   values.toSorted((a, b) => a - b)[Math.floor(values.length * share)] ?? Number.NaN;
 const median = (values: number[]) => placeOf(values, 0.5);
-const nearlyLongest = (values: number[]) => placeOf(values, 0.99);
