@@ -1,11 +1,8 @@
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
-import { Composer, ComposerLine } from "../kit/Composer.tsx";
-import { Button } from "../kit/controls/Button.tsx";
+import { Composer } from "../kit/Composer.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
-import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { Divider } from "../kit/Divider.tsx";
-import { Icon } from "../kit/Icon.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
@@ -20,8 +17,10 @@ import { type ChatOptions, DEFAULT_CHAT_OPTIONS } from "./chatOptions.ts";
 import { DialogShareModal } from "./DialogShareModal.tsx";
 import { dialogOwnership } from "./dialogOwnership.ts";
 import type { DialogChange, ShownMessage } from "./dialogState.ts";
+import { EditNote } from "./EditNote.tsx";
 import { FragmentsScreen } from "./FragmentsScreen.tsx";
 import { insertIntoField } from "./insertAtCaret.ts";
+import { LongerAnswerOffer } from "./LongerAnswerOffer.tsx";
 import { MessageList } from "./MessageList.tsx";
 import { PauseBanner } from "./PauseBanner.tsx";
 import { SlowVoiceOffer } from "./SlowVoiceOffer.tsx";
@@ -233,13 +232,7 @@ export function ChatScreen(props: Props) {
           }
           above={
             edited ? (
-              <ComposerLine>
-                <Icon name="squarePen" size={13} />
-                {isSaving ? "Сохраняем правку…" : "Изменение сообщения — «Отправить» сохранит правку"}
-                <Button small disabled={isSaving} onClick={input.endEdit}>
-                  Отмена
-                </Button>
-              </ComposerLine>
+              <EditNote isSaving={isSaving} onCancel={input.endEdit} />
             ) : (
               <ChatControlsPanel
                 options={options}
@@ -250,23 +243,13 @@ export function ChatScreen(props: Props) {
                 tagWarning={asking.tagWarning}
               >
                 {state.hasOffer && !isStreaming && (
-                  <span className="answer-offer">
-                    <Button
-                      small
-                      onClick={() => {
-                        dispatch({ kind: "asked", payload: {} });
-                        asking.askAgainAtLength();
-                      }}
-                    >
-                      Кликните для развернутого ответа
-                    </Button>
-                    <IconButton
-                      icon="x"
-                      size={13}
-                      label="Закрыть"
-                      onClick={() => dispatch({ kind: "offer-closed", payload: {} })}
-                    />
-                  </span>
+                  <LongerAnswerOffer
+                    onAccept={() => {
+                      dispatch({ kind: "asked", payload: {} });
+                      asking.askAgainAtLength();
+                    }}
+                    onClose={() => dispatch({ kind: "offer-closed", payload: {} })}
+                  />
                 )}
               </ChatControlsPanel>
             )

@@ -25,6 +25,15 @@ export function useDialogList(search: string) {
   useOccasions(server.refresh);
 
   const { reload } = list;
+  // Its dialog has become the newest.
+  useEffect(
+    () =>
+      onChatEvent(({ kind }) => {
+        if (kind === "done" || kind === "stopped") reload();
+      }),
+    [reload],
+  );
+
   async function changeAccess(dialogId: number, accessLevel: DialogAccess) {
     changed.current = { dialogId, accessLevel, atMs: performance.now() };
     reload();
