@@ -6,6 +6,9 @@ import { toBuildNumber } from "../../src/domain/utils/appVersions.ts";
 import { readStateFile, writeStateFile } from "../startup/stateFile.ts";
 import { removeIfPossible } from "./applyUpdate.ts";
 
+/** While an installation may still be running, nobody knows its outcome. */
+const INSTALLING_MS = 120_000;
+
 type Running = { version: string; build: number | null };
 
 /** The update that was downloaded last. It is remembered until the running build has caught up with it. */
@@ -14,6 +17,7 @@ export class StoredUpdate {
   readonly #failedPatchFile: string;
   readonly #running: Running;
   #current: DownloadedUpdate | null;
+  #failed: DownloadedUpdate | null = null;
 
   constructor({ userDataFolder, running }: { userDataFolder: string; running: Running }) {
     this.#file = join(userDataFolder, "pending-update.json");
@@ -24,6 +28,16 @@ export class StoredUpdate {
 
   get current() {
     return this.#current;
+  }
+
+  /** What was to be installed when the application ended, although the build before still runs. */
+  get failed() {
+    return this.#failed;
+  }
+
+  /** The next start tells from it whether the installation has failed. */
+  noteInstallation() {
+    writeStateFile(this.#file, { ...this.#current, installedAt: Date.now() });
   }
 
   replace(update: DownloadedUpdate) {
@@ -76,7 +90,13 @@ export class StoredUpdate {
       ...(isPatch === true && { isPatch, fromBuild: Number(fromBuild), toBuild: Number(toBuild) }),
     };
     const isWhole = size > 0 && (!record.size || size === record.size);
-    if (!isWhole || this.#isOvertaken(update) || this.#isFailedPatch(update)) {
+    if (!isWhole || this.#isOvertaken(update)) {
+      removeIfPossible(this.#file);
+      return null;
+    }
+    const isFailedPatch = this.#isFailedPatch(update);
+    if (isFailedPatch || Date.now() - Number(record.installedAt) > INSTALLING_MS) this.#failed = update;
+    if (isFailedPatch) {
       removeIfPossible(this.#file);
       return null;
     }

@@ -59,6 +59,7 @@ export function createInstaller({ shell, stored, isInConference }: Options) {
       stored.forget();
       return;
     }
+    stored.noteInstallation();
     const name = isPatch ? "patch applier" : "installer";
     const installerSwitches = isAskedFor ? ["/S", "--force-run"] : ["/S"];
     const start: VerifiedStart = {

@@ -184,6 +184,10 @@ test("an installer starts when the application quits, and only as it was downloa
   await expect.poll(starts).toBe("/S\n/S --force-run\n");
   expect(JSON.parse(readFileSync(inUserData("update-installing"), "utf8"))).toMatchObject({ forceRun: true });
 
+  const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 121_000);
+  expect(await startAgain().updater.getState()).toMatchObject({ failedInstall: { build: 134 } });
+  later.mockRestore();
+
   // Of the same size: only the digest tells.
   writeFileSync(path, SCRIPT.replace("starts", "stolen"));
   shell.quit();
@@ -223,9 +227,9 @@ test("a patch is applied by the application, and after it has failed the install
   // So the patch mode tells of a package that it could not read.
   writeFileSync(inUserData("delta-failed"), JSON.stringify({ ok: false, error: "patch-format" }));
   const next = startAgain();
-  expect(await next.updater.getState()).toMatchObject({ downloaded: null });
-  void next.updater.start();
-  await next.updater.checkNow();
+  expect(await next.updater.getState()).toMatchObject({ downloaded: null, failedInstall: { build: 134 } });
+  // Also when the last check was a moment ago.
+  await next.updater.start();
   expect((await next.updater.downloadAndInstall()).path).toMatch(/korvan-desktop-0\.2\.4-build134\.exe$/);
 });
 

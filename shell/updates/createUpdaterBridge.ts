@@ -129,7 +129,9 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
     start() {
       stored.dropOldFailure();
       scheduleTimer = setInterval(checkWhenDue, HOUR_MS, "updates.isCheckDue").unref();
-      return checkWhenDue("updates.isStartupCheckDue");
+      // After a patch that failed the whole installer is the way on.
+      const isWithoutUpdate = stored.failed && !stored.current;
+      return isWithoutUpdate ? checkNow() : checkWhenDue("updates.isStartupCheckDue");
     },
     stop: () => clearInterval(scheduleTimer),
     checkNow,
@@ -143,6 +145,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
       downloading: downloads.isRunning,
       progress: downloads.progress,
       installedNotice,
+      failedInstall: stored.failed,
     }),
   } satisfies UpdateTransport & Record<string, unknown>;
 }

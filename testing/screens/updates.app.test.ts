@@ -144,3 +144,14 @@ test("an installed update is told of until its notice is closed", async () => {
   await notice.waitFor({ state: "detached" });
   expect(await page.evaluate(() => localStorage.getItem("korvan_installed_seen_build"))).toBe("133");
 });
+
+test("an update that was not installed is told of, and comes again", async () => {
+  const failure = "Сервер обновлений вернул ошибку (503). Попробуйте позже.";
+  const { downloaded: failedInstall } = downloaded(134);
+  const page = await openHub({ ...offer(134), failedInstall }, { "updates.download": { error: failure } });
+  await page.getByText("Обновление 0.2.3 (сборка 134) не установилось").waitFor();
+  await button(page, "Скачать снова").click();
+  await page.getByRole("alert").filter({ hasText: failure }).waitFor();
+  await tell(page, "downloaded", { ...failedInstall, platform: "windows" });
+  await page.getByText("В прошлый раз установить не удалось, работает прежняя сборка").waitFor();
+});

@@ -20,7 +20,8 @@ const SEEN_KEY = "korvan_installed_seen_build";
 
 /** Above the groups: a downloaded build waits to be installed, or a new one runs for the first time. */
 export function UpdateBanner() {
-  const { downloaded, offer, isWindows, installedNotice, dropDownloaded } = useNextBuild();
+  const { downloaded, offer, isWindows, isDownloading, installedNotice, failedInstall, ...next } =
+    useNextBuild();
   const [seenBuild, setSeenBuild] = useState(() => Number(readLocal(SEEN_KEY)));
   const [error, setError] = useState<string | null>(null);
   const [isInstalling, setIsInstalling] = useState(false);
@@ -34,10 +35,10 @@ export function UpdateBanner() {
     if (payload.platform === "linux" && !isBusy) setIsInstalling(true);
   });
 
-  async function restart() {
+  async function run(command: "updates.installNow" | "updates.download") {
     setError(null);
     try {
-      const answer = await callDomain("updates.installNow");
+      const answer = await callDomain(command);
       if (!answer.ok) setError(answer.error ?? "Не удалось установить обновление");
     } catch (failure) {
       setError(errorMessage(failure));
@@ -51,19 +52,41 @@ export function UpdateBanner() {
       <>
         <Banner
           title={`Обновление ${label} скачано`}
-          note={isWindows && downloaded.sha256 ? "Установится при перезапуске" : null}
+          note={
+            failedInstall && isSameBuild(failedInstall, downloaded)
+              ? "В прошлый раз установить не удалось, работает прежняя сборка"
+              : isWindows && downloaded.sha256 && "Установится при перезапуске"
+          }
           changes={isOffered && offer.notes ? <UpdateNotesBlock notes={offer.notes} /> : null}
           closeLabel="Скрыть до перезапуска"
-          onClose={dropDownloaded}
+          onClose={next.dropDownloaded}
         >
           {isWindows ? (
-            <Button onClick={restart}>Перезапустить сейчас</Button>
+            <Button onClick={() => run("updates.installNow")}>Перезапустить сейчас</Button>
           ) : (
             <Button onClick={() => setIsInstalling(true)}>Установить обновление</Button>
           )}
         </Banner>
         {error && <ErrorLine>{error}</ErrorLine>}
         {isInstalling && <InstallDialog version={label} onClose={() => setIsInstalling(false)} />}
+      </>
+    );
+  }
+
+  if (failedInstall) {
+    return (
+      <>
+        <Banner
+          title={`Обновление ${formatUpdateVersion(failedInstall.version, failedInstall.build)} не установилось`}
+          note="Работает прежняя сборка. Теперь обновление скачается целиком."
+          closeLabel="Закрыть"
+          onClose={next.dropFailure}
+        >
+          <Button busy={isDownloading} busyLabel="Скачиваем…" onClick={() => run("updates.download")}>
+            Скачать снова
+          </Button>
+        </Banner>
+        {error && <ErrorLine>{error}</ErrorLine>}
       </>
     );
   }
@@ -86,7 +109,7 @@ export function UpdateBanner() {
 
 type BannerProps = {
   title: string;
-  note?: string | null;
+  note?: string | false | null;
   /** Opened in place. */
   changes?: ReactNode;
   closeLabel: string;

@@ -13,6 +13,7 @@ type NextBuild = {
   isDownloading: boolean;
   progress: UpdateEvents["download-progress"] | null;
   installedNotice: UpdateState["installedNotice"];
+  failedInstall: UpdateState["failedInstall"];
 };
 
 const NOTHING_KNOWN: NextBuild = {
@@ -22,6 +23,7 @@ const NOTHING_KNOWN: NextBuild = {
   isDownloading: false,
   progress: null,
   installedNotice: null,
+  failedInstall: null,
 };
 
 /** The build that comes next, from its offer to its installation. */
@@ -31,15 +33,16 @@ export function useNextBuild() {
 
   async function reload() {
     try {
-      const { platform, decision, manifest, downloaded, downloading, progress, installedNotice } =
-        await callDomain("updates.getState");
+      const state = await callDomain("updates.getState");
+      const { platform, decision, manifest, downloaded, downloading, progress } = state;
       change({
         isWindows: platform === "win32",
         offer: (decision?.status === "available" && manifest) || null,
         downloaded: downloaded?.version ? downloaded : null,
         isDownloading: Boolean(downloading),
         progress: progress ?? null,
-        installedNotice: installedNotice ?? null,
+        installedNotice: state.installedNotice,
+        failedInstall: state.failedInstall,
       });
     } catch {
       // What is shown stays as it was.
@@ -67,6 +70,7 @@ export function useNextBuild() {
     startDownload: () => change({ isDownloading: true }),
     endDownload: () => change({ isDownloading: false }),
     dropDownloaded: () => change({ downloaded: null }),
+    dropFailure: () => change({ failedInstall: null }),
   };
 }
 

@@ -25,6 +25,8 @@ export type LiveUpdateState = {
   progress: UpdateEvents["download-progress"] | null;
   /** Set while a build runs for the first time after an earlier one. */
   installedNotice: { build: number; version: string } | null;
+  /** What was to be installed when the application ended, although the build before still runs. */
+  failedInstall: DownloadedUpdate | null;
 };
 
 /** With `needRedownload` the file has gone or has changed. */
