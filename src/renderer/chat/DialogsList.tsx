@@ -4,9 +4,8 @@ import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { Rows } from "../kit/rows/Rows.tsx";
 import { useOpenInNewTab } from "../kit/useOpenInNewTab.tsx";
-import { formatUtc3DateTime } from "../lib/format.ts";
+import { formatChatTimeFull, formatUtc3DateTime } from "../lib/format.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
-import { formatChatTimeFull } from "./chatTimes.ts";
 import { ACCESS_WORDS } from "./dialogAccess.ts";
 import { dialogOwnership } from "./dialogOwnership.ts";
 

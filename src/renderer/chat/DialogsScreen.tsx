@@ -61,6 +61,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
   );
   const [elsewhere, setElsewhere] = useState<OpenElsewhere | null>(null);
   const [pinnedId, setPinnedId] = useState(() => pinnedDialogs.get(groupKey));
+  const [typed, setTyped] = useState("");
   const [isListHidden, setIsListHidden] = useState(false);
   const [hasSettings, setHasSettings] = useState(false);
   const { attach, menuNode } = useOpenInNewTab();
@@ -142,6 +143,8 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
           !isListHidden && (
             <DialogsSide
               group={group}
+              typed={typed}
+              onType={setTyped}
               openedId={openedId}
               pinnedId={pinnedId}
               openViewTab={openViewTab}

@@ -21,6 +21,9 @@ import { useDialogList } from "./useDialogList.ts";
 
 type Props = {
   group: { short_name: string; display_name?: string | null } | null;
+  /** What is typed into the search; it outlives the list while that is hidden. */
+  typed: string;
+  onType: (text: string) => void;
   openedId: number | undefined;
   /** Stands first while nothing is searched for. */
   pinnedId: number | undefined;
@@ -45,8 +48,7 @@ const readFilter = () => OWN_FILTERS.find(({ value }) => value === readLocal(FIL
 const readUserId = () => callDomain("chat.currentUserId");
 
 /** The list of dialogs, with what finds one, and what can be done with each. */
-export function DialogsSide({ group, openedId, pinnedId, openViewTab, onOpen, onDeleted, ...props }: Props) {
-  const [typed, setTyped] = useState("");
+export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...props }: Props) {
   const search = useSettled(typed.trim());
   const [filter, setFilter] = useState<OwnFilter>(readFilter);
   const userId = useLiveData(readUserId).data ?? null;
@@ -66,7 +68,7 @@ export function DialogsSide({ group, openedId, pinnedId, openViewTab, onOpen, on
       text: `«${titleOfDialog(dialog)}» будет удалён безвозвратно.`,
       act: async () => {
         await callDomain("chat.deleteDialog", { dialogId: dialog.id });
-        onDeleted(dialog);
+        props.onDeleted(dialog);
         await reload();
       },
     });
@@ -89,7 +91,7 @@ export function DialogsSide({ group, openedId, pinnedId, openViewTab, onOpen, on
         <IconButton icon="panelLeftClose" label="Скрыть список диалогов" onClick={props.onHide} />
       </div>
       <div className="dialogs-bar">
-        <SearchField placeholder="Поиск по диалогам" value={typed} onChange={setTyped} />
+        <SearchField placeholder="Поиск по диалогам" value={typed} onChange={props.onType} />
         <IconButton
           icon="refreshCw"
           label="Обновить список"
@@ -120,7 +122,7 @@ export function DialogsSide({ group, openedId, pinnedId, openViewTab, onOpen, on
           userId={userId}
           openId={openedId}
           menuId={menu?.dialog.id}
-          onOpen={onOpen}
+          onOpen={props.onOpen}
           openViewTab={openViewTab}
           onChangeAccess={(dialog: DialogRow, { clientX: x, clientY: y }: MouseEvent) =>
             setMenu({ dialog, x, y })

@@ -1,8 +1,8 @@
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { useCopied } from "../kit/hooks/useCopied.ts";
 import { Icon } from "../kit/Icon.tsx";
+import { formatChatTimeFull, formatChatTimeShort } from "../lib/format.ts";
 import { ReadAloud } from "../voice/ReadAloud.tsx";
-import { formatChatTimeFull, formatChatTimeShort } from "./chatTimes.ts";
 import type { ShownMessage } from "./dialogState.ts";
 import { parseMessageStats } from "./messageStats.ts";
 

@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import {
   formatBackupDate,
   formatBackupSize,
+  formatChatTimeFull,
+  formatChatTimeShort,
   formatFileSize,
   formatMegabytes,
   formatRuDate,
@@ -14,6 +16,8 @@ test("shows a time of the service three hours ahead of UTC, over the end of a ye
   expect(formatUtc3DateTime("2026-12-31T22:30:00Z")).toBe("2027-01-01 01:30");
   expect(formatUtc3Short("2026-12-31T22:30:00Z")).toBe("01.01 01:30");
   expect(formatUtc3Seconds("2026-12-31T22:30:07Z")).toBe("2027-01-01 01:30:07");
+  expect(formatChatTimeShort("2026-12-31T22:30:07Z")).toBe("1 янв, 01:30");
+  expect(formatChatTimeFull("2026-12-31T22:30:07Z")).toBe("01.01.2027, 01:30");
 });
 
 test.each(["", null, 0, "вчера"])("%j is no date", (value) => {

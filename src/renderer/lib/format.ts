@@ -2,6 +2,7 @@ type Moment = string | number | Date | null | undefined;
 
 const UTC3_MS = 3 * 60 * 60 * 1000;
 const MIB = 1024 * 1024;
+const MONTHS = ["янв", "фев", "мар", "апр", "мая", "июн", "июл", "авг", "сен", "окт", "ноя", "дек"];
 
 /** The calendar fields of a moment in the service's zone, UTC+3; now when none is given, null for what is no date. */
 export function toUtc3Parts(date?: Moment) {
@@ -35,6 +36,19 @@ export function formatUtc3Short(date: Moment) {
   const parts = date ? toUtc3Parts(date) : null;
   if (!parts) return "—";
   return `${two(parts.day)}.${two(parts.month)} ${two(parts.hours)}:${two(parts.minutes)}`;
+}
+
+/** 5 янв, 09:07 in UTC+3; empty without a date. */
+export function formatChatTimeShort(date: Moment) {
+  const parts = date ? toUtc3Parts(date) : null;
+  return parts ? `${parts.day} ${MONTHS[parts.month - 1]}, ${two(parts.hours)}:${two(parts.minutes)}` : "";
+}
+
+/** 05.01.2027, 09:07 in UTC+3; empty without a date. */
+export function formatChatTimeFull(date: Moment) {
+  const parts = date ? toUtc3Parts(date) : null;
+  if (!parts) return "";
+  return `${two(parts.day)}.${two(parts.month)}.${parts.year}, ${two(parts.hours)}:${two(parts.minutes)}`;
 }
 
 /** 24.12.2026 in the computer's own zone; empty without a date. */
