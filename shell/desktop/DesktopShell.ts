@@ -124,6 +124,7 @@ export type ShellEvents = {
   /** The macOS dock asks for the application again. */
   reopen: undefined;
   "window-focused": AppWindow;
+  "window-closed": AppWindow;
   /** Comes for every road to a quit, and can come again after a refusal. */
   "quit-started": Preventable;
   /** A window refused to close, so the application goes on. */

@@ -141,6 +141,7 @@ export class FakeShell implements DesktopShell {
     // Unlike the window's own, so that mixing the two ids up shows.
     const window = new FakeWindow(this.#lastId, options, new FakeAppPage(this.#lastId + 100));
     window.on("focused", () => this.emit("window-focused", window));
+    window.on("closed", () => this.emit("window-closed", window));
     window.on("closed", () => {
       this.#windows = this.#windows.filter((other) => other !== window);
       if (this.#windows.length === 0) this.emit("all-windows-closed", undefined);

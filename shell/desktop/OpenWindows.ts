@@ -26,6 +26,7 @@ export class OpenWindows {
   addAppWindow(window: ShellWindow<ShellAppPage>) {
     this.#appWindows.push(window);
     window.on("focused", () => this.#events.emit("window-focused", window));
+    window.on("closed", () => this.#events.emit("window-closed", window));
     window.on("close-refused", () => this.#callQuitOff());
     window.closed.then(() => {
       this.#appWindows = this.#appWindows.filter((other) => other !== window);

@@ -52,6 +52,10 @@ export function createPushBridge(
   shell.on("window-focused", (window) => {
     if (window === windows.mainWindow) shell.clearCards();
   });
+  shell.on("window-closed", ({ page }) => {
+    // A page that goes can no longer say that nobody looks at it.
+    send("push.setUiContext", { focused: false }, { pageId: page.id }).catch(() => {});
+  });
   shell.on("quit-started", () => {
     socket.pause();
     shell.clearCards();

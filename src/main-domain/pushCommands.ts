@@ -1,5 +1,6 @@
 import type { PushMessage } from "../domain/repositories/NotificationRepository.ts";
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import type { Caller } from "./dispatch.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { incomingPushes, notifications, preferences, push } from "./services.ts";
 
@@ -105,14 +106,15 @@ type UiContext = { kind?: unknown; id?: number | string | null; focused?: boolea
 
 export async function pushSetUiContext(
   { kind, id = null, focused }: UiContext,
-  { shownGroup }: { shownGroup?: string },
+  { shownGroup, pageId }: Caller,
 ) {
-  incomingPushes.uiContext = {
+  incomingPushes.noteUiContext({
     kind: typeof kind === "string" && kind ? kind : null,
     id: id === null ? null : String(id),
     focused: focused !== false,
     group: currentWindowGroup() ?? shownGroup ?? null,
-  };
+    pageId,
+  });
   return { ok: true };
 }
 

@@ -93,8 +93,8 @@ test("what is switched off is recorded all the same; what can't be recorded has 
   expect(await send({ message: "Новое" })).toMatchObject({ show: true, recorded: false, lost: true });
 });
 
-const salesDialog = { kind: "chat", id: "42", focused: true, group: "sales" };
-const salesConferences = { kind: "conference", id: "", focused: true, group: "sales" };
+const salesDialog = { kind: "chat", id: "42", focused: true, group: "sales", pageId: 1 };
+const salesConferences = { kind: "conference", id: "", focused: true, group: "sales", pageId: 1 };
 
 test.each([
   { context: salesDialog, payload: { dialogId: 42, group: "sales" }, isShown: false },
@@ -107,9 +107,19 @@ test.each([
   { context: salesConferences, payload: { group: "sales" }, isShown: true },
 ])("looking at $context, $payload is shown: $isShown", async ({ context, payload, isShown }) => {
   const { incoming, send } = await startIncoming();
-  incoming.uiContext = context;
+  incoming.noteUiContext(context);
   const decision = await send(payload);
   expect(decision).toMatchObject(isShown ? { show: true } : { show: false, reason: "viewing" });
+});
+
+test("a window that was left reports after the one in front, and changes nothing", async () => {
+  const { incoming, send } = await startIncoming();
+  const isShown = async () => (await send({ dialogId: 42, group: "sales" })).show;
+  incoming.noteUiContext(salesDialog);
+  incoming.noteUiContext({ ...salesConferences, focused: false, pageId: 2 });
+  expect(await isShown()).toBe(false);
+  incoming.noteUiContext({ ...salesDialog, focused: false });
+  expect(await isShown()).toBe(true);
 });
 
 test("of one's own conferences nothing is shown, unless the narrowest choice says so", async () => {

@@ -38,6 +38,8 @@ export type PushUiContext = {
   id: string | null;
   focused: boolean;
   group: string | null;
+  /** The window's page; null before any has reported. */
+  pageId: number | null;
 };
 
 type Needs = {
@@ -51,11 +53,18 @@ type Needs = {
 /** Records each notification, and decides whether the user is to see a card of it. */
 export class IncomingPushes {
   readonly #needs: Needs;
-  /** That of the window which reported last. */
-  uiContext: PushUiContext = { kind: null, id: null, focused: true, group: null };
+  #uiContext: PushUiContext = { kind: null, id: null, focused: true, group: null, pageId: null };
 
   constructor(needs: Needs) {
     this.#needs = needs;
+  }
+
+  /** Keeps the newest report; one from a window in the background takes nothing away from the one in front. */
+  noteUiContext(context: PushUiContext) {
+    const { focused, pageId } = this.#uiContext;
+    // Of two windows the one that was left often reports last.
+    const isOtherInFront = focused && pageId !== null && pageId !== context.pageId;
+    if (context.focused || !isOtherInFront) this.#uiContext = context;
   }
 
   async handle(message: PushMessage): Promise<PushDecision> {
@@ -118,9 +127,9 @@ export class IncomingPushes {
   }
 
   #isViewed(payload: NotificationPayload) {
-    const { group, focused } = this.uiContext;
+    const { group, focused } = this.#uiContext;
     const isOfOtherGroup = payload.group !== null && group !== null && payload.group !== group;
-    return focused && !isOfOtherGroup && isPushAbout(payload, this.uiContext);
+    return focused && !isOfOtherGroup && isPushAbout(payload, this.#uiContext);
   }
 }
 
