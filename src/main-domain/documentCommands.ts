@@ -159,6 +159,8 @@ export async function docsDelete({ id }: { id: number }) {
   const document = await documents.getById(id);
   if (!document) throw new Error("Документ не найден");
   await documents.softDelete(id);
+  // No window should go on showing it while the server is asked.
+  emitChatEvent("docs-updated", {});
   return { serverDeleted: await deleteOnServer(document) };
 }
 

@@ -24,8 +24,13 @@ const PATIENCE_MS = 1000;
 
 /** One conference with all that belongs to it, and the commands of its page. */
 export function useConference(id: number) {
+  const isFirst = useRef(true);
   const onLateAnswer = useRef(() => {});
-  const read = useCallback(() => readConference(id, () => onLateAnswer.current()), [id]);
+  const read = useCallback(() => {
+    if (!isFirst.current) return callDomain("conf.get", { id });
+    isFirst.current = false;
+    return readAtOnce(id, () => onLateAnswer.current());
+  }, [id]);
   const conference = useLiveData(read, "conferences-updated");
   const { reload } = conference;
   useEffect(() => {
@@ -45,11 +50,11 @@ export function useConference(id: number) {
 }
 
 /** The first time the server adds to what is known here. A page waits for that only for a moment. */
-async function readConference(id: number, onLateAnswer: () => void) {
+async function readAtOnce(id: number, onLateAnswer: () => void) {
   const answer = callDomain("conf.get", { id });
-  const patience = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE_MS, null));
-  const inTime = await Promise.race([answer, patience]);
-  if (inTime) return inTime;
+  const patience = new Promise<true>((resolve) => setTimeout(resolve, PATIENCE_MS, true));
+  const isLate = await Promise.race([answer.then(() => false), patience]);
+  if (!isLate) return answer;
   answer.then(onLateAnswer, onLateAnswer);
   // The server is asked once, so a second question is answered from here.
   return callDomain("conf.get", { id });
