@@ -1,4 +1,20 @@
 import { expect, test, vi } from "vitest";
+import type { Group } from "./workspace.ts";
+
+/** A window of the group "sales", and what it asks of the main process. */
+async function openWindow({ hasForm = false, domain = async (_command: string): Promise<unknown> => null }) {
+  const popOutTab = vi.fn(async () => ({ ok: true }));
+  vi.stubGlobal("window", { desktop: { domain, popOutTab } });
+  vi.stubGlobal("location", { hash: "" });
+  vi.stubGlobal("document", { querySelectorAll: () => (hasForm ? [{ checkVisibility: () => true }] : []) });
+  // Each window finds its own bridge when its modules are loaded.
+  vi.resetModules();
+  const { createControllers } = await import("./createControllers.ts");
+  const { workspace, links } = createControllers();
+  const groups = ["sales", "logistika"].map((short_name) => ({ short_name }) as Group);
+  workspace.change((old) => ({ ...old, phase: "hub", groups, activeGroup: "sales" }));
+  return { links, popOutTab, views: () => workspace.get().tabs.tabs.map(({ view }) => view) };
+}
 
 test.each([
   { room: { localId: 5, serverId: null }, shown: { name: "conference", conferenceId: 5 } },
@@ -7,10 +23,17 @@ test.each([
 ])("after the meeting of $room comes $shown", async ({ room, shown }) => {
   const conferences = [{ id: 5, server_id: 12 }];
   const domain = async (command: string) => (command === "conf.list" ? conferences : null);
-  vi.stubGlobal("window", { desktop: { domain } });
-  vi.stubGlobal("location", { hash: "" });
-  const { createControllers } = await import("./createControllers.ts");
-  const { workspace, links } = createControllers();
+  const { links, views } = await openWindow({ domain });
   await links.showClosedConference({ ...room, reason: "closed" });
-  expect(workspace.get().tabs.tabs.map(({ view }) => view)).toEqual([shown]);
+  expect(views()).toEqual([shown]);
+});
+
+test("a form that is being filled in stays when a notification is clicked", async () => {
+  const domain = vi.fn(async () => null);
+  const { links, popOutTab, views } = await openWindow({ hasForm: true, domain });
+  await links.openRoute({ screen: "documents", group: "sales" });
+  expect(views()).toEqual([{ name: "hub" }, { name: "documents" }]);
+  await links.openRoute({ screen: "chat", dialogId: 1, group: "logistika" });
+  expect(popOutTab).toHaveBeenCalledWith({ name: "dialogs" }, "", "logistika");
+  expect(domain).not.toHaveBeenCalledWith("switchGroup", "logistika");
 });

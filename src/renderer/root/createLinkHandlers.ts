@@ -2,6 +2,7 @@ import type { DesktopBridge } from "../../../shell/bridge/DesktopBridge.ts";
 import type { DeepLinkRoute } from "../../domain/utils/buildDeeplink.ts";
 import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
 import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../conferences/conferenceAppLink.ts";
+import { isFormOpen } from "../kit/isFormOpen.ts";
 import { callDomain, popOutTab } from "../lib/desktopBridge.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
 import { parseDeepLink } from "../lib/parseDeepLink.ts";
@@ -28,7 +29,15 @@ const SECTIONS = {
 
 /** What reaches the window from outside: links, notifications, tabs of other windows, the end of a conference. */
 export function createLinkHandlers(workspace: WorkspaceStore, session: Session, navigation: Navigation) {
-  const { navigate } = navigation;
+  /** For what the user did not ask for in the tab that he sees: a form that is open there stays as it is. */
+  function navigate(view: TabView, sectionFrom?: ViewName) {
+    spareForm();
+    navigation.navigate(view, sectionFrom);
+  }
+
+  function spareForm() {
+    if (isFormOpen()) navigation.openViewTab({ name: "hub" });
+  }
 
   async function openRoute(route: DeepLinkRoute) {
     if (workspace.get().phase !== "hub") {
@@ -36,18 +45,21 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
       return;
     }
     const { group } = route;
-    const isInItsGroup = !group || (await session.switchTo(group).catch(() => false));
     const { pinnedGroup, groups } = workspace.get();
-    if (!isInItsGroup && pinnedGroup && groups?.some(({ short_name }) => short_name === group)) {
+    const isShown = !group || group === windowGroup(workspace.get());
+    const isConnected = groups?.some(({ short_name }) => short_name === group);
+    if (!isShown && isConnected && (pinnedGroup || isFormOpen())) {
       // This window keeps its group, so the other one gets a window of its own.
       await popOutTab({ name: SECTIONS[route.screen] }, "", group);
       return;
     }
+    const isInItsGroup = !group || (await session.switchTo(group).catch(() => false));
     // Ids of a group that cannot be shown would lead to something else here.
     const { screen, dialogId = null, id = null } = isInItsGroup ? route : { screen: route.screen };
     if (screen === "documents") navigate({ name: "documents" }, "hub");
     if (screen === "conference") await openConference(id);
     if (screen === "chat") {
+      spareForm();
       if (dialogId === null) navigation.openDialogs();
       else await navigation.openDialogRef(dialogId);
     }
@@ -122,7 +134,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     /** The tabs of a closed pop-out window come back to the group that they belong to. */
     async takeBackTabs(payload: Event<"onTabsReturn">) {
       const { items, switchTo } = readHandedTabs(payload, windowGroup(workspace.get()));
-      if (items.length > 0 && switchTo) await session.switchTo(switchTo).catch(() => {});
+      if (items.length > 0 && switchTo && !isFormOpen()) await session.switchTo(switchTo).catch(() => {});
       // Several windows may close at once, so what counts is the group of the tabs and not the one shown in the end.
       const isConnected = workspace.get().groups?.some(({ short_name }) => short_name === payload.group);
       const group = isConnected ? payload.group : windowGroup(workspace.get());
