@@ -54,10 +54,11 @@ export function TabBar(props: Props) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a title that comes late moves the tab out of sight
   useEffect(() => {
     const tab = barRef.current?.querySelector(`[data-tab-id="${activeTabId}"]`);
-    if (!tab?.parentElement) return;
-    // It is called at once, and then whenever the window gets narrower or wider.
+    const list = tab?.parentElement;
+    if (!list) return;
+    // It is called at once, and then whenever the window or another tab gets narrower or wider.
     const observer = new ResizeObserver(() => tab.scrollIntoView({ block: "nearest", inline: "nearest" }));
-    observer.observe(tab.parentElement);
+    for (const element of [list, ...list.children]) observer.observe(element);
     return () => observer.disconnect();
   }, [activeTabId, tabs]);
 
