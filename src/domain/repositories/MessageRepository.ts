@@ -112,6 +112,12 @@ export class MessageRepository {
     await updateRow(await this.#openDb(), "messages", id, { uuid, server_id: serverId, content });
   }
 
+  /** Gives a row back to the stopped answer whose place a message of the server had taken. */
+  async restoreStopped(id: number, content: string) {
+    const nothingOfServer = { uuid: null, server_id: null, trace_id: null, sources: null };
+    await updateRow(await this.#openDb(), "messages", id, { ...nothingOfServer, content });
+  }
+
   /** For a text that the user has changed, once the server has it. */
   async editContent(id: number, { content }: { content: string }) {
     await updateRow(await this.#openDb(), "messages", id, { content, edited: 1 });

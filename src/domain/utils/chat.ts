@@ -3,6 +3,9 @@
 /** Stands at the end of an answer that the user has stopped, below an empty line. */
 export const CANCEL_MARKER = "[отменено пользователем]";
 
+/** An answer that the user has stopped, as it is stored and shown. */
+export const markStopped = (text: string) => `${text}\n\n${CANCEL_MARKER}`;
+
 export const DIALOG_ACCESS_LEVELS = ["group_members", "link", "public", "invitation_only"] as const;
 
 /** Who may read a dialog. */

@@ -1,10 +1,10 @@
 import type { BridgeEvent, ChatEvents, ServerId } from "../../domain/utils/bridgeEvents.ts";
 import {
   type AnswerStats,
-  CANCEL_MARKER,
   type DialogAccess,
   type DialogRow,
   type MessageRow,
+  markStopped,
   type OpenedDialog,
 } from "../../domain/utils/chat.ts";
 import { showChapters } from "./GrowingAnswer.ts";
@@ -110,7 +110,7 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
     case "stopped": {
       const { partialText } = payload;
       if (!partialText) return endAnswer(state);
-      const content = `${partialText}\n\n${CANCEL_MARKER}`;
+      const content = markStopped(partialText);
       return endAnswer(state, { role: "assistant", content, created_at: new Date().toISOString() });
     }
     case "error": {

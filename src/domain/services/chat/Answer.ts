@@ -43,6 +43,9 @@ export class Answer {
   silenceTimer: NodeJS.Timeout | undefined;
   savedAtMs = Number.NEGATIVE_INFINITY;
 
+  /** The local id of what was written before the user stopped it. */
+  stoppedId: number | null = null;
+
   /** Whoever has waited asks this first: the user may have stopped the answer or asked something else. */
   isOver = false;
   isCommandRunning = true;

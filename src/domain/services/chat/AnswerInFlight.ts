@@ -76,6 +76,7 @@ export class AnswerInFlight {
         dialogServerId,
         localDialogId: dialogId,
         stopPrefix: text.stored,
+        getStoppedId: () => answer.stoppedId,
         getAnswerPrefix: (lastQuestionId) => this.#answerPrefixBehind(lastQuestionId, answer),
         onEvent: (kind, payload) => answer.emit(kind, payload),
       }),

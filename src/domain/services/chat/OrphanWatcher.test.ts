@@ -57,7 +57,7 @@ test("takes away what the server still writes behind a stopped question, and not
   write("assistant", "Был здесь раньше.");
   let nextAnswer: string | null = null;
   const getAnswerPrefix = (lastQuestionId: number) => (lastQuestionId === question ? "" : nextAnswer);
-  watcher.start({ ...dialog, stopPrefix: "", getAnswerPrefix });
+  watcher.start({ ...dialog, stopPrefix: "", getStoppedId: () => null, getAnswerPrefix });
   await vi.advanceTimersByTimeAsync(1000);
 
   write("assistant", FOREIGN);
@@ -81,7 +81,7 @@ test("leaves the whole of a stopped answer in place of its beginning, and an old
   write("user", "Когда?");
   write("assistant", FULL);
   write("user", "Когда?");
-  watcher.start({ ...dialog, stopPrefix: PARTIAL, getAnswerPrefix: () => "" });
+  watcher.start({ ...dialog, stopPrefix: PARTIAL, getStoppedId: () => null, getAnswerPrefix: () => "" });
   await vi.advanceTimersByTimeAsync(1000);
   const serverId = write("assistant", PARTIAL.replace("■", "##"));
   const content = `${PARTIAL}\n\n${CANCEL_MARKER}`;
@@ -101,10 +101,28 @@ test("leaves the whole of a stopped answer in place of its beginning, and an old
   expect(events).toEqual(["orphan-fixed"]);
 });
 
+test("gives the stopped answer its place back when a pull has put there what the server wrote instead", async () => {
+  const { db, messages, onServer, watcher, dialog, write } = await startWatcher();
+  const { localDialogId: dialogId } = dialog;
+  write("user", "Когда?");
+  await messages.addMany(dialogId, "d", onServer);
+  const content = `${PARTIAL}\n\n${CANCEL_MARKER}`;
+  const { id } = await messages.add({ dialogId, dialogUuid: "d", role: "assistant", content });
+  watcher.start({ ...dialog, stopPrefix: PARTIAL, getStoppedId: () => id, getAnswerPrefix: () => "" });
+  await vi.advanceTimersByTimeAsync(1000);
+
+  write("assistant", FOREIGN);
+  await messages.addMany(dialogId, "d", onServer);
+  const readAnswer = () => db.getFirstAsync("SELECT content, uuid FROM messages WHERE id = ?", [id]);
+  expect(await readAnswer()).toEqual({ content: FOREIGN, uuid: "u2" });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await readAnswer()).toEqual({ content, uuid: null });
+});
+
 test("ends after 15 minutes, and at once when the dialog is gone", async () => {
   const { watcher, dialog, write, fetch } = await startWatcher();
   write("user", "Когда?");
-  const watch = { ...dialog, stopPrefix: "", getAnswerPrefix: () => "" };
+  const watch = { ...dialog, stopPrefix: "", getStoppedId: () => null, getAnswerPrefix: () => "" };
   watcher.start(watch);
   await vi.advanceTimersByTimeAsync(60 * 60_000);
   // The first look, 24 in two minutes and 26 in the thirteen after them.

@@ -1,6 +1,7 @@
 import type { MessageRepository } from "../../repositories/MessageRepository.ts";
 import { answerPrefix, comparableAnswer, u268PrefixSimilar } from "../../utils/answerTexts.ts";
 import type { ChatEvents, Emit } from "../../utils/bridgeEvents.ts";
+import { markStopped } from "../../utils/chat.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError, statusOf } from "../../utils/serviceErrors.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
@@ -8,7 +9,10 @@ import type { SavrionClient } from "../client/SavrionClient.ts";
 
 type Needs = {
   client: Pick<SavrionClient, "getDialog" | "deleteDialogMessage">;
-  messages: Pick<MessageRepository, "getByServerId" | "refreshFromServer" | "deleteByServerId">;
+  messages: Pick<
+    MessageRepository,
+    "getByServerId" | "refreshFromServer" | "restoreStopped" | "deleteByServerId"
+  >;
 };
 
 type WatchedDialog = {
@@ -20,6 +24,8 @@ type WatchedDialog = {
 type WatchOptions = WatchedDialog & {
   /** The answer as far as it had come when it was stopped. */
   stopPrefix: string;
+  /** The local id under which that was stored; null when it was not. */
+  getStoppedId: () => number | null;
   /**
    * How the answer begins that belongs behind this question, the last one of the dialog; empty when none does. Null while
    * that cannot be told: the answer is still being written, or the question was asked elsewhere.
@@ -164,7 +170,7 @@ export class OrphanWatcher {
       } else if (isSimilar(message, watch.stopPrefix)) {
         watch.baselineId = message.id;
       } else {
-        await this.#deleteOrphan(watch, message);
+        await this.#deleteOrphan(watch, message, () => this.#restoreStopped(watch, message));
       }
     }
   }
@@ -191,15 +197,30 @@ export class OrphanWatcher {
     return true;
   }
 
-  async #deleteOrphan({ dialogServerId, localDialogId, onEvent }: WatchedDialog, { id }: ServiceMessage) {
+  /** A pull may have put an orphan in the place of the stopped answer, which nobody else has. */
+  async #restoreStopped({ stopPrefix, getStoppedId }: Watch, { id }: ServiceMessage) {
+    const row = await this.#messages.getByServerId(id);
+    if (row && row.id === getStoppedId())
+      await this.#messages.restoreStopped(row.id, markStopped(stopPrefix));
+  }
+
+  async #deleteOrphan(
+    { dialogServerId, localDialogId, onEvent }: WatchedDialog,
+    { id }: ServiceMessage,
+    saveStopped = async () => {},
+  ) {
     console.log(`[orphan-watcher] DELETE orphan msg id=${id}`);
     try {
       await this.#client.deleteDialogMessage(dialogServerId, id);
     } catch (error) {
       return console.warn("[orphan-watcher] DELETE failed:", errorMessage(error));
     }
-    // The next pull drops what stays here.
-    await this.#messages.deleteByServerId(id).catch(() => {});
+    try {
+      await saveStopped();
+      await this.#messages.deleteByServerId(id);
+    } catch {
+      // The next pull drops what stays here.
+    }
     onEvent("orphan-deleted", { dialogId: localDialogId, dialogServerId, serverId: id });
   }
 }

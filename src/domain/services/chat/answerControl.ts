@@ -29,7 +29,9 @@ export function answerControl(
       flow.watchOver(answer);
     });
     await flow.conclude(answer, async () => {
-      if (partialText.trim()) await storeAnswer(messages, answer, { content: partialText, isStopped: true });
+      if (partialText.trim()) {
+        answer.stoppedId = await storeAnswer(messages, answer, { content: partialText, isStopped: true });
+      }
       answer.emit("stopped", { partialText, userCancelled: true });
     });
   }

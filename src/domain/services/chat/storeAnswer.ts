@@ -1,6 +1,6 @@
 import type { MessageRepository, NewMessage } from "../../repositories/MessageRepository.ts";
 import { comparableAnswer } from "../../utils/answerTexts.ts";
-import { CANCEL_MARKER } from "../../utils/chat.ts";
+import { markStopped } from "../../utils/chat.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { Answer } from "./Answer.ts";
 
@@ -21,7 +21,7 @@ export async function storeAnswer(
     const text = comparableAnswer(content);
     const pulled = answers.find((row) => row.uuid && comparableAnswer(row.content).startsWith(text));
     if (pulled) return pulled.id;
-    const stored = isStopped ? `${content}\n\n${CANCEL_MARKER}` : content;
+    const stored = isStopped ? markStopped(content) : content;
     return (await messages.add({ dialogId, dialogUuid, role: "assistant", content: stored, ...facts })).id;
   } catch (error) {
     console.warn("[ChatFlow] save assistant msg failed:", errorMessage(error));
