@@ -88,7 +88,12 @@ export function ChatControlsPanel({
           {isManual && useGraphRag && !isStreaming && (
             <ComposerLine>
               <TagFilter {...options} onChange={change} />
-              {tagWarning && <p role="status">{tagWarning}</p>}
+            </ComposerLine>
+          )}
+          {/* It comes with the question, when the answer has already begun. */}
+          {tagWarning && (
+            <ComposerLine>
+              <p role="status">{tagWarning}</p>
             </ComposerLine>
           )}
         </ComposerMore>
