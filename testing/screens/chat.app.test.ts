@@ -126,3 +126,27 @@ test("who may read a dialog changes in the list; a deleted one leaves the list a
   await row.waitFor({ state: "detached" });
   await expect.poll(() => running.group.dialogs).not.toContain(dialog);
 });
+
+test("a dialog that was deleted elsewhere stays readable, and says that it is gone", async () => {
+  running.group.dialogs.splice(running.group.dialogs.indexOf(dialog), 1);
+  await button("Обновить список").click();
+  await page.getByText("Диалог не найден. Вернитесь и откройте заново.").waitFor();
+  expect(await messages()).toEqual(["Когда истекает договор № 118?", "В конце марта."]);
+});
+
+test("a question goes without a tag that the server does not know, which is told while the answer comes", async () => {
+  const { service, group } = running;
+  service.switches.push({ match: "POST /g/sales/api/tags", status: 503 });
+  await page.evaluate(() => window.desktop.domain("tags.save", { name: "Рекламации" }));
+  await page.getByText("Вручную").click();
+  await page.getByRole("textbox", { name: "Поиск тегов" }).fill("Реклам");
+  await button("Рекламации").click();
+  group.scripts.push(async (job) => {
+    job.send({ type: "content", text: `Тегов: ${String(job.request.tag_ids).length}` });
+    await job.wait(60_000);
+  });
+  await ask("А по качеству?");
+  await page.getByText("Тегов: 0").waitFor();
+  await page.getByText("Тег «Рекламации» ещё не отправлен на сервер.").waitFor();
+  await button("Стоп").click();
+});

@@ -6,6 +6,9 @@ export const CANCEL_MARKER = "[отменено пользователем]";
 /** An answer that the user has stopped, as it is stored and shown. */
 export const markStopped = (text: string) => `${text}\n\n${CANCEL_MARKER}`;
 
+/** For a dialog that was deleted, maybe elsewhere. */
+export const DIALOG_MISSING = "Диалог не найден. Вернитесь и откройте заново.";
+
 export const DIALOG_ACCESS_LEVELS = ["group_members", "link", "public", "invitation_only"] as const;
 
 /** Who may read a dialog. */

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useReducer, useRef, useState } from "react";
+import { DIALOG_MISSING } from "../../domain/utils/chat.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
 import { changeDialog, type DialogChange, UNREAD_DIALOG } from "./dialogState.ts";
@@ -24,8 +25,10 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
   const read = useCallback(async () => {
     const turn = ++newestRead.current;
     const { resumable, ...opened } = await callDomain("chat.getMessages", { dialogId });
+    // What has been read of it so far stays on the screen.
+    if (!opened.dialog) throw new Error(DIALOG_MISSING);
     if (turn === newestRead.current) dispatch({ kind: "opened", payload: opened });
-    return resumable ? opened.dialog?.server_id : null;
+    return resumable ? opened.dialog.server_id : null;
   }, [dialogId]);
 
   const showFailure = useCallback(
@@ -34,10 +37,11 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
   );
   const reload = useCallback(() => read().catch(showFailure), [read, showFailure]);
 
-  /** Its title and who may read it also change elsewhere. */
+  /** Its title and who may read it also change elsewhere, and it can be deleted there. */
   async function describe() {
     const newest = await callDomain("chat.getNewestMessages", { dialogId }).catch(() => null);
     if (newest?.dialog) dispatch({ kind: "described", payload: newest });
+    else if (newest) showFailure(new Error(DIALOG_MISSING));
   }
 
   const open = useEffectEvent(async (signal: AbortSignal) => {

@@ -200,8 +200,8 @@ export class OrphanWatcher {
   /** A pull may have put an orphan in the place of the stopped answer, which nobody else has. */
   async #restoreStopped({ stopPrefix, getStoppedId }: Watch, { id }: ServiceMessage) {
     const row = await this.#messages.getByServerId(id);
-    if (row && row.id === getStoppedId())
-      await this.#messages.restoreStopped(row.id, markStopped(stopPrefix));
+    if (!row || row.id !== getStoppedId()) return;
+    await this.#messages.restoreStopped(row.id, markStopped(stopPrefix));
   }
 
   async #deleteOrphan(

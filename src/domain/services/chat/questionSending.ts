@@ -1,4 +1,4 @@
-import type { ChatSendRequest, DialogRow } from "../../utils/chat.ts";
+import { type ChatSendRequest, DIALOG_MISSING, type DialogRow } from "../../utils/chat.ts";
 import { isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { failureText } from "../../utils/humanizeError.ts";
@@ -55,7 +55,7 @@ export function questionSending(
     } catch (error) {
       throw new Error(`Не удалось загрузить диалог: ${failureText(error)}`, { cause: error });
     }
-    if (!dialog) throw new Error("Диалог не найден. Вернитесь и откройте заново.");
+    if (!dialog) throw new Error(DIALOG_MISSING);
     return dialog;
   }
 
