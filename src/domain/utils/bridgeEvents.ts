@@ -54,6 +54,8 @@ export type ChatEvents = {
   plan: AnswerEvent & { chapters: unknown[] };
   /** With `hasFailed` going on was tried in vain: the answer waits until the user tries again. */
   paused: AnswerEvent & { runId: ServerId | null; chapters: unknown[] | null; hasFailed?: true };
+  /** Another window may still ask whether to go on. */
+  "pause-ended": Partial<AnswerEvent>;
   affordance: AnswerEvent;
   done: AnswerEvent & { message: FinishedAnswer };
   /** A soft error stands beside an answer that goes on. `question` has not reached the server and can be asked again. */

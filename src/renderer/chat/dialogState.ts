@@ -49,7 +49,6 @@ type OwnChanges = {
   asked: Record<never, never>;
   tried: Record<never, never>;
   "offer-closed": Record<never, never>;
-  "pause-ended": Record<never, never>;
   edited: { message: ShownMessage };
   shared: { accessLevel: DialogAccess; shareHash: string | null };
 };

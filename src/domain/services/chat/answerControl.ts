@@ -75,6 +75,7 @@ export function answerControl(
           askedAt,
           keepPartial: true,
         });
+        answer.emit("pause-ended", {});
         answer.showStatus("Возобновление");
         streaming.read(answer, job_id);
       } catch (error) {

@@ -188,6 +188,8 @@ test("a paused answer goes on, also when the first try fails", async () => {
   ]);
   await withWindowGroup("logistika", () => chatFlow.resumePaused());
   await expect.poll(kinds).toContain("done");
+  // The other windows take their question away, too.
+  expect(kinds()).toContain("pause-ended");
   const answer = `## Сроки\n${BEGINNING}\n\n## Итог\nПродлить.`;
   expect((await rowsHere()).map((text) => text.trim())).toEqual([QUESTION, answer]);
   expect(rowsOnServer()).toEqual([QUESTION, answer]);
