@@ -46,6 +46,12 @@ test("a dialog keeps the focus, closes on Escape and gives the focus back", asyn
   expect(await opener.evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
+test("a question takes a very long Russian paragraph at once", async () => {
+  const page = await openKit("");
+  const paragraph = "Очень важный текст, пункт 1. ".repeat(10_000);
+  await page.getByPlaceholder("Вопрос…").fill(paragraph, { timeout: 20_000 });
+}, 40_000);
+
 test("a press that begins inside a dialog and ends beside it does not close it", async () => {
   const page = await openKit("open=form");
   const box = await boxOf(dialog(page));
