@@ -52,11 +52,12 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   setConferenceRoomProbe(installRooms(shell, windows));
   setPushTransport(createPushBridge(shell, windows, dispatch));
   setShortcutsTransport(createShortcutsBridge(shell));
+  const isInConference = () => isRoomOpen(null, null);
   const updater = createUpdaterBridge({
     shell,
     dispatch,
     sendEvent: emitInto<UpdateEvents>((event) => windows.mainWindow?.page.send(CHANNELS.updateEvent, event)),
-    isInConference: () => isRoomOpen(null, null),
+    isInConference,
   });
   setUpdateTransport(updater);
   setFullScreenSwitch((pageId, on) => {
@@ -69,5 +70,5 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   // The databases open while the first window does. What fails here is tried again by the first command, which can
   // tell of it.
   initDomain().catch(() => {});
-  return { dispatch, updater };
+  return { dispatch, updater, isInConference };
 }

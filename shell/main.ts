@@ -89,7 +89,7 @@ async function openApplication() {
 
   setRuntimeFacts(shell, buildInfo);
   buildAppMenu(shell, buildInfo.build);
-  const { dispatch, updater } = connectDomain(shell, windows);
+  const { dispatch, updater, isInConference } = connectDomain(shell, windows);
   installTabChannels(shell, windows);
   installBadgeChannel(shell);
   installFilePicker(shell);
@@ -112,7 +112,7 @@ async function openApplication() {
   // The lists show what is stored here until a later refresh succeeds.
   dispatch("chat.startupPull").catch(() => {});
   void updater.start();
-  if (isInstalled) askForRestartWhenReplaced(shell);
+  if (isInstalled) askForRestartWhenReplaced(shell, isInConference);
 }
 
 /** Without its data folder or its windows the application is of no use to anybody. */

@@ -1,5 +1,6 @@
 import { readFileSync, watchFile, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
 import { toBuildNumber } from "../../src/domain/utils/appVersions.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
@@ -36,9 +37,9 @@ function readBuild(file: string) {
 
 /**
  * The system's installer replaces the files under a running application. It goes on with what it has loaded, and asks
- * for a restart.
+ * for a restart, but not during a meeting.
  */
-export function askForRestartWhenReplaced(shell: DesktopShell) {
+export function askForRestartWhenReplaced(shell: DesktopShell, isInConference: () => boolean) {
   const { resourcesFolder, executable } = shell.process;
   let isRestarting = false;
   watchFile(
@@ -47,13 +48,19 @@ export function askForRestartWhenReplaced(shell: DesktopShell) {
     async (now, before) => {
       if (now.ino === 0 || now.ino === before.ino) return;
       diagFileLog("updater", "another build was installed while this one runs");
-      isRestarting = await shell.showMessageBox({
-        title: "Korvan",
-        message: "Обновление установлено",
-        detail: "Пока работает прежняя сборка Korvan. Перезапустите приложение, чтобы перейти на новую.",
-        button: "Перезапустить",
-      });
-      if (isRestarting) shell.quit();
+      do {
+        while (isInConference()) await sleep(LOOK_EVERY_MS, undefined, { ref: false });
+        const isWanted = await shell.showMessageBox({
+          title: "Korvan",
+          message: "Обновление установлено",
+          detail: "Пока работает прежняя сборка Korvan. Перезапустите приложение, чтобы перейти на новую.",
+          button: "Перезапустить",
+        });
+        if (!isWanted) return;
+        // One may have begun while the question stood there.
+      } while (isInConference());
+      isRestarting = true;
+      shell.quit();
     },
   );
   shell.on("quit-called-off", () => {

@@ -6,7 +6,7 @@ import { readZipEntries } from "../domain/services/zip/zipEntries.ts";
 import { sanitizeFilenameWithExt } from "../domain/utils/documentFilename.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isDocumentEntry, MANIFEST } from "../domain/utils/exportArchive.ts";
-import { docsList } from "./documentListCommands.ts";
+import { refreshList } from "./documentListCommands.ts";
 import { downloadLog, stopwatch } from "./downloadLog.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { saveToDownloads } from "./saveToDownloads.ts";
@@ -107,7 +107,7 @@ export async function docsImportArchive({ path }: ArchiveFile) {
   const archive = requirePath(path);
   const report = await savrionClient.importArchiveBuffer(await openAsBlob(archive), basename(archive));
   // The documents are in the group; when the list can't be read now, the next refresh brings them.
-  docsList({ refresh: true }).catch(() => {});
+  void refreshList({}, { byUser: true });
   return report;
 }
 

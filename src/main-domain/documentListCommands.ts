@@ -79,7 +79,7 @@ async function listedIds(
   return inOrder.filter((id) => isFound.has(id) && isTagged.has(id));
 }
 
-async function refreshList(query: ListQuery, { byUser = false }) {
+export async function refreshList(query: ListQuery, { byUser = false }) {
   const log = (line: string) => diagFileLog("docs-list", line);
   if (isOfflineCooldown() && !byUser) {
     log("refresh skip: offline cooldown (недавний сеть-сбой)");

@@ -113,10 +113,11 @@ async function openWithSystem(path: string) {
 
 /** What was sent or opened on this computer. */
 export async function mydocsList() {
-  const [sent, opened, known] = await Promise.all([
-    uploads.allForMyDocuments(),
-    documentDownloads.allForDisplay(),
-    documents.getAll().catch(() => []),
-  ]);
+  const [sent, opened] = await Promise.all([uploads.allForMyDocuments(), documentDownloads.allForDisplay()]);
+  const serverIds = new Set([...sent, ...opened].flatMap(({ server_document_id: id }) => id ?? []));
+  const known = await documents
+    .getIdsByServerIds([...serverIds])
+    .then(documents.getByIds)
+    .catch(() => []);
   return { rows: mergeMyDocuments({ uploads: sent, downloads: opened, documents: known }) };
 }

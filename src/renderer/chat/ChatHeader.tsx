@@ -16,8 +16,6 @@ type Props = {
   dialogServerId: number | null | undefined;
   hasMessages: boolean;
   isStreaming: boolean;
-  /** Something lies over the dialog. */
-  isCovered: boolean;
   readsAloud: boolean;
   onBack: () => void;
   onHome: () => void;
@@ -65,7 +63,7 @@ export function ChatHeader(props: Props) {
         )}
         <IconButton icon="share2" label="Поделиться диалогом" onClick={props.onShare} />
         <IconButton icon="layers" label="Фрагменты диалога" onClick={props.onOpenFragments} />
-        <FullscreenToggleButton isCovered={props.isCovered} />
+        <FullscreenToggleButton />
         {props.hasMessages && (
           <IconButton
             icon="printer"

@@ -162,7 +162,6 @@ export function ChatScreen(props: Props) {
         dialogServerId={dialog?.server_id}
         hasMessages={(messages?.length ?? 0) > 0}
         isStreaming={isStreaming}
-        isCovered={cover !== null}
         readsAloud={reading.isOn}
         onBack={props.onBack}
         onHome={props.onHome}

@@ -1,30 +1,32 @@
-import { useEffect, useState } from "react";
+import { useEffect, useSyncExternalStore } from "react";
 import { IconButton } from "../kit/controls/IconButton.tsx";
+import { createStore } from "../lib/createStore.ts";
 import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
 
 const askFor = (fullscreen: boolean) => callDomain("window.setFullscreen", { fullscreen });
 
-/** Puts the window into full screen and out of it. Escape leaves it, unless something lies over the dialog. */
-export function FullscreenToggleButton({ isCovered }: { isCovered: boolean }) {
-  const [isFull, setIsFull] = useState(false);
+/** Of the window, not of the dialog that happens to be open when it changes. */
+const fullScreen = createStore(false);
+onChatEvent(({ kind, payload }) => {
+  if (kind === "fullscreen") fullScreen.change(() => payload.on);
+});
 
-  useEffect(
-    () =>
-      onChatEvent((event) => {
-        if (event.kind === "fullscreen") setIsFull(event.payload.on);
-      }),
-    [],
-  );
+/** Puts the window into full screen and out of it. Escape leaves it, unless something lies over the dialog. */
+export function FullscreenToggleButton() {
+  const isFull = useSyncExternalStore(fullScreen.subscribe, fullScreen.get);
 
   useEffect(() => {
-    if (!isFull || isCovered) return;
+    if (!isFull) return;
     const leave = (event: KeyboardEvent) => {
+      const modals = [...document.querySelectorAll("[aria-modal=true]")];
+      if (event.key !== "Escape" || event.defaultPrevented || modals.some((modal) => modal.checkVisibility()))
+        return;
       // The window stays as it is when that fails.
-      if (event.key === "Escape" && !event.defaultPrevented) askFor(false).catch(() => {});
+      askFor(false).catch(() => {});
     };
     window.addEventListener("keydown", leave);
     return () => window.removeEventListener("keydown", leave);
-  }, [isFull, isCovered]);
+  }, [isFull]);
 
   return (
     <IconButton
@@ -33,7 +35,7 @@ export function FullscreenToggleButton({ isCovered }: { isCovered: boolean }) {
       title={isFull ? "Выйти из полного экрана (Esc)" : "Полный экран"}
       onClick={async () => {
         const state = await askFor(!isFull).catch(() => null);
-        if (state) setIsFull(state.fullscreen);
+        if (state) fullScreen.change(() => state.fullscreen);
       }}
     />
   );

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef } from "react";
 import { useCommands } from "../kit/hooks/useCommands.ts";
 import { useEvery } from "../kit/hooks/useEvery.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { type Answer, callDomain } from "../lib/desktopBridge.ts";
 
 export type ConferenceCommands = ReturnType<typeof useConference>["commands"];
 
@@ -25,16 +25,23 @@ const PATIENCE_MS = 1000;
 /** One conference with all that belongs to it, and the commands of its page. */
 export function useConference(id: number) {
   const isFirst = useRef(true);
-  const onLateAnswer = useRef(() => {});
+  const lateAnswer = useRef<Promise<Answer<"conf.get">> | null>(null);
+  const readAgain = useRef(() => {});
   const read = useCallback(() => {
+    const late = lateAnswer.current;
+    lateAnswer.current = null;
+    if (late) return late;
     if (!isFirst.current) return callDomain("conf.get", { id });
     isFirst.current = false;
-    return readAtOnce(id, () => onLateAnswer.current());
+    return readAtOnce(id, (answer) => {
+      lateAnswer.current = answer;
+      readAgain.current();
+    });
   }, [id]);
   const conference = useLiveData(read, "conferences-updated");
   const { reload } = conference;
   useEffect(() => {
-    onLateAnswer.current = reload;
+    readAgain.current = reload;
   }, [reload]);
   useEvery(REREAD_MS, reload);
 
@@ -50,12 +57,14 @@ export function useConference(id: number) {
 }
 
 /** The first time the server adds to what is known here. A page waits for that only for a moment. */
-async function readAtOnce(id: number, onLateAnswer: () => void) {
+async function readAtOnce(id: number, onLateAnswer: (answer: Promise<Answer<"conf.get">>) => void) {
   const answer = callDomain("conf.get", { id });
   const patience = new Promise<true>((resolve) => setTimeout(resolve, PATIENCE_MS, true));
   const isLate = await Promise.race([answer.then(() => false), patience]);
   if (!isLate) return answer;
-  answer.then(onLateAnswer, onLateAnswer);
+  // Also when it says that the conference is gone.
+  const handOn = () => onLateAnswer(answer);
+  answer.then(handOn, handOn);
   // The server is asked once, so a second question is answered from here.
   return callDomain("conf.get", { id });
 }

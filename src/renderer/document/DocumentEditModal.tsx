@@ -34,13 +34,14 @@ export function DocumentEditModal({ doc, onClose, onSaved, pagesNode }: Props) {
     if (!title) throw new Error("Введите заголовок");
     // Others may have changed what was left alone here: it is sent as it is by now.
     const { doc: newest } = await callDomain("docs.get", { id: doc.id });
+    if (!newest) throw new Error("Документ не найден");
     const typed = { title, description: values.description.trim() || null, content: values.content || null };
     await callDomain("docs.update", {
       id: doc.id,
       fields: {
-        title: isTouched("title") ? typed.title : newest?.title,
-        description: isTouched("description") ? typed.description : newest?.description,
-        content: isTouched("content") ? typed.content : newest?.content,
+        title: isTouched("title") ? typed.title : newest.title,
+        description: isTouched("description") ? typed.description : newest.description,
+        content: isTouched("content") ? typed.content : newest.content,
       },
     });
     onSaved();

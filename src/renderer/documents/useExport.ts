@@ -4,6 +4,8 @@ import { callDomain } from "../lib/desktopBridge.ts";
 import { NOT_ON_SERVER } from "./useDocumentActions.ts";
 
 const STATUS_EVERY_MS = 3000;
+/** A job that nobody tells of for so long has been lost. */
+const PATIENCE_MS = 5 * 60_000;
 
 /** Has the server make an archive of documents, and saves it. `note` tells how far that has come. */
 export function useExport() {
@@ -33,12 +35,16 @@ export function useExport() {
       if (!job) return tell(NOT_ON_SERVER);
       const { jobId, count } = job;
       tell(`Готовим архив — 0 из ${count}…`);
+      let answeredAt = performance.now();
       while (isWanted()) {
         // A question that fails is asked again.
         const state = await callDomain("docs.exportStatus", { jobId }).catch(() => null);
         if (state?.status === "failed") throw new Error(state.error || "ошибка сервера");
         if (state?.status === "done") break;
-        if (state) tell(`Готовим архив — ${state.progress?.done ?? 0} из ${state.progress?.total ?? count}…`);
+        if (state) {
+          answeredAt = performance.now();
+          tell(`Готовим архив — ${state.progress?.done ?? 0} из ${state.progress?.total ?? count}…`);
+        } else if (performance.now() - answeredAt > PATIENCE_MS) throw new Error("сервер не отвечает");
         await new Promise((resolve) => setTimeout(resolve, STATUS_EVERY_MS));
       }
       if (!isWanted()) return;

@@ -65,7 +65,7 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
           <Button disabled={busy} onClick={onCancel}>
             Отмена
           </Button>
-          <Button type="submit" tone="accent" busy={busy} busyLabel="Загрузка…">
+          <Button type="submit" tone="accent" disabled={addingFiles} busy={busy} busyLabel="Загрузка…">
             {props.confirmLabel}
           </Button>
         </>

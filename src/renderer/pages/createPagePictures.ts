@@ -25,6 +25,8 @@ export function createPagePictures() {
     maxSize: MAX_PICTURE_BYTES,
     sizeCalculation: ({ length }) => length,
   });
+  /** Each new try would hold up the other pages. */
+  const undrawable = new Set<string>();
   // Also keeps a PDF open until its page is drawn.
   const inTurn = createQueue();
 
@@ -50,11 +52,12 @@ export function createPagePictures() {
       const key = `${page.path}|${page.pageNumber}|${width}`;
       return inTurn(async () => {
         const known = pictures.get(key);
-        if (known) return known;
+        if (known || undrawable.has(key)) return known ?? null;
         const limit = new Promise<null>((resolve) => setTimeout(resolve, DRAW_LIMIT_MS, null));
         // A page without a picture can still be put into the document.
         const picture = await Promise.race([draw(page, width).catch(() => null), limit]);
         if (picture) pictures.set(key, picture);
+        else undrawable.add(key);
         return picture;
       });
     },
@@ -63,6 +66,7 @@ export function createPagePictures() {
     forget() {
       pdfs.clear();
       pictures.clear();
+      undrawable.clear();
     },
   };
 }

@@ -13,7 +13,7 @@ import {
   wantedPages,
 } from "../pages/pageList.ts";
 import type { createMergeDraft } from "./createMergeDraft.ts";
-import { type ChosenFiles, fileNameOf, readChosenFiles } from "./readChosenFiles.ts";
+import { type ChosenFiles, readChosenFiles, unreadable } from "./readChosenFiles.ts";
 import type { UploadState } from "./uploadState.ts";
 
 type Needs = {
@@ -83,8 +83,8 @@ export function createMerging({ store, draft, read, reset, succeed }: Needs) {
     },
 
     async sendMerged() {
-      const { pages, title, isSending } = store.get();
-      if (isSending) return;
+      const { pages, title, isAdding, isSending } = store.get();
+      if (isAdding || isSending) return;
       if (!title.trim()) return set({ error: "Введите название документа" });
       set({ isSending: true, error: null });
       try {
@@ -146,14 +146,7 @@ function pagesOfDraft({ items }: MergeDraft, found: PageList): PageList {
   for (const { path, pageNumber, rotation } of items) {
     const page = found.pages.find((page) => page.path === path && page.pageNumber === pageNumber);
     if (page) list.pages.push({ ...page, key: crypto.randomUUID(), rotation });
-    else
-      list.leftOut.push({
-        fileId: 0,
-        path,
-        name: fileNameOf(path),
-        kind: "error",
-        error: "файл больше не читается",
-      });
+    else list.leftOut.push(unreadable(path));
   }
   return list;
 }

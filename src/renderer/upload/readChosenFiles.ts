@@ -1,3 +1,4 @@
+import type { ErrorPageItem } from "../../domain/services/documents/PagePreviews.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { joinLists, layOut, type PageList } from "../pages/pageList.ts";
@@ -28,12 +29,20 @@ async function readFile(path: string): Promise<PageList & { file: NamedFile }> {
   ]);
   const { name = fileNameOf(path), title = "", textPages } = suggestion ?? {};
   return {
-    ...layOut(items),
+    ...layOut(items.length > 0 ? items : [unreadable(path)]),
     file: { path, name, title, error: null, ...(textPages?.length && { textPages }) },
   };
 }
 
 export const fileNameOf = (path: string) => path.split(/[/\\]/).at(-1) || "файл";
+
+export const unreadable = (path: string): ErrorPageItem => ({
+  fileId: 0,
+  path,
+  name: fileNameOf(path),
+  kind: "error",
+  error: "файл больше не читается",
+});
 
 const failed = (command: string) => (error: unknown) => {
   console.warn(`[DocumentsScreen] ${command} failed:`, errorMessage(error));

@@ -71,7 +71,10 @@ export function questionSending(
       const { jobId, dialogServerId, askedAt } = answer;
       activeJobs.setActiveJob(dialogServerId, { jobId, label: "Соединение", askedAt });
       streaming.read(answer, jobId);
-      answer.baselineCount = await countMessages(answer);
+      // Only the poller needs it, and a stop must not wait for it.
+      void countMessages(answer).then((count) => {
+        answer.baselineCount = count;
+      });
     } catch (error) {
       await streaming.fail(answer, failureText(error), { isUnsent: answer.questionId === null });
     }

@@ -67,10 +67,10 @@ export class DocumentLists {
   /** Brings the documents that the server lists; those that a whole list lacks are taken away. */
   async refresh(query: ListQuery) {
     // Whatever becomes synced from now on may be missing on the list.
-    const syncedBefore = await this.#needs.documents.getSyncedIds();
+    const syncedBefore = isNarrowed(query) ? null : await this.#needs.documents.getSyncedIds();
     const { first, listed, storedCount } = await this.#readList(query);
-    const isWhole = !isNarrowed(query) && new Set(listed.map(({ id }) => id)).size >= first.total;
-    const removedCount = isWhole ? await this.#removeUnlisted(listed, syncedBefore) : 0;
+    const isWhole = new Set(listed.map(({ id }) => id)).size >= first.total;
+    const removedCount = syncedBefore && isWhole ? await this.#removeUnlisted(listed, syncedBefore) : 0;
 
     const hasProgressed = this.#takeProcessing(extractProcessing(first));
     const isFilteredAnew = this.#takeFilter(query, listed, first.total);

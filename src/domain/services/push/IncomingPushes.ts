@@ -4,6 +4,7 @@ import { CATEGORY_PREF_KEYS } from "../../utils/categoryPrefKeys.ts";
 import { deeplinkFromPayload } from "../../utils/deeplinkFromPayload.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { isPushAbout } from "../../utils/isPushAbout.ts";
+import { idsInJson } from "../../utils/listInJson.ts";
 import { DEFAULT_TITLE, type NotificationPayload, parsePushPayload } from "../../utils/parsePushPayload.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import { withWindowGroup } from "../groups/WindowGroupContext.ts";
@@ -121,9 +122,9 @@ export class IncomingPushes {
     const row = await withWindowGroup(group, () => this.#needs.conferences.getByServerId(serverId));
     if (!connection || !row) return null;
     // The creator is the first of the moderators.
-    const [creatorId] = JSON.parse(row.moderator_ids || "[]");
+    const [creatorId] = idsInJson(row.moderator_ids);
     const { user_id_on_server: userId } = connection;
-    return { localId: row.id, isCreator: userId !== null && Number(creatorId) === Number(userId) };
+    return { localId: row.id, isCreator: userId !== null && creatorId === Number(userId) };
   }
 
   #isViewed(payload: NotificationPayload) {

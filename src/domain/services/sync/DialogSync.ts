@@ -5,11 +5,12 @@ import type { DialogRow } from "../../utils/chat.ts";
 import { compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
 import { isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { isMissing, isRefusal, statusOf } from "../../utils/serviceErrors.ts";
+import { AuthError, isRefusal, statusOf } from "../../utils/serviceErrors.ts";
 import type { ServiceDialog, ServiceMessage } from "../client/dialogs.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import { groupRuns } from "./groupRuns.ts";
+import { isGone } from "./isGone.ts";
 import { logRun } from "./logRun.ts";
 import { type Outcome, pullList, type Transaction } from "./pullList.ts";
 import type { PageRequest } from "./readList.ts";
@@ -104,7 +105,14 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     });
     for (const dialog of disturbed.values()) {
       const row = await dialogs.getByUuid(dialog.uuid);
-      if (row) await pullMessages(row, async () => (await client.getDialog(dialog.id)).messages ?? []);
+      if (!row) continue;
+      try {
+        await pullMessages(row, async () => (await client.getDialog(dialog.id)).messages ?? []);
+      } catch (error) {
+        if (error instanceof AuthError) throw error;
+        failedCount += 1;
+        console.warn(`[DialogSync] messages of ${dialog.id} wait for the next pull:`, errorMessage(error));
+      }
     }
     if (isFull && !failedCount) lastFullDetails.set(group, startedAt);
     return { pulled, messagesPulled, suspiciousEmpty: seen === 0 && missing > 0 };
@@ -120,14 +128,14 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
 
     async function fetchDetail(listed: ServiceDialog): Promise<FetchedDialog> {
       const row = await dialogs.getByUuid(listed.uuid);
+      if (!isFull && row && isUpToDate(row, listed)) return { ...listed, found: "unchanged", version: "" };
       const version = row ? await messages.getVersion(row.id) : "";
-      if (!isFull && row && isUpToDate(row, listed)) return { ...listed, found: "unchanged", version };
       try {
         const detail = await client.getDialog(listed.id);
         messagesPulled += detail.messages?.length ?? 0;
         return { ...listed, ...detail, found: "whole", version };
       } catch (error) {
-        if (isMissing(error)) return { ...listed, found: "deleted", version };
+        if (await isGone(error, client.getDialogs)) return { ...listed, found: "deleted", version };
         const text = `[DialogSync] detail fetch failed for ${listed.id}, falling back to list-item:`;
         console.warn(text, errorMessage(error));
         failedCount += 1;
@@ -184,8 +192,9 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
       await client.getDialog(row.server_id);
     } catch (error) {
       // Somebody else's dialog is refused once it is no longer meant for this user.
-      const isGone = isMissing(error) || statusOf(error) === 403;
-      if (isGone) await dialogs.hardDelete(id);
+      const isRefused = statusOf(error) === 403;
+      if (isRefused || (await isGone(error, client.getDialogs).catch(() => false)))
+        await dialogs.hardDelete(id);
       else console.warn(`[DialogSync] missing dialog ${id} stays:`, errorMessage(error));
     }
   }
@@ -246,7 +255,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     try {
       if (server_id !== null) await client.deleteDialog(server_id);
     } catch (error) {
-      if (!isMissing(error)) {
+      if (!(await isGone(error, client.getDialogs))) {
         if (isRefusal(error)) await dialogs.restore(id);
         throw error;
       }
