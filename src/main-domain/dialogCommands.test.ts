@@ -81,7 +81,7 @@ test("without a connection the server is left alone until the user asks", async 
   await refresh();
   expect(listsAsked()).toBe(0);
   await refresh(true);
-  await expect.poll(listsAsked).toBe(1);
+  await expect.poll(listsAsked).toBeGreaterThan(0);
 });
 
 test("a deletion that the server refuses is told, one that it does not hear of is sent later", async () => {

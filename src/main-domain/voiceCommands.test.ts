@@ -52,7 +52,8 @@ test("a question for the voices mends an installed package", async () => {
   const { dispatch, service, voiceBundles, voiceDownloader, preferences } = await startCommands();
   await preferences.setUpdateHostOverride(service.origin);
   await dispatch("voice.download", { engineId: "kokoro" });
-  await expect.poll(() => voiceBundles.bundleReady("kokoro")).toBe(true);
+  // The package is ready a moment before its download has ended, and a question before that mends nothing.
+  await expect.poll(() => voiceDownloader.isDownloading("kokoro")).toBe(false);
   const folder = voiceBundles.bundleDir("kokoro");
   const tokens = () => readFileSync(join(folder, "sherpa/tokens.txt"), "utf8");
   expect(tokens()).toMatch(/ɵ \d+\n/);
