@@ -27,6 +27,9 @@ export class ServerError extends ServiceError {
   override readonly name = "ServerError";
 }
 
+/** The server's answer is longer than what this computer takes at once. */
+export class OversizedAnswer extends ServerError {}
+
 /** The server refused the request, or an argument is missing and none was sent (status 400). */
 export class ClientError extends ServiceError {
   override readonly name = "ClientError";

@@ -1,6 +1,6 @@
 import { MAX_DOWNLOAD_BYTES } from "../../../platform/FileSystem.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { ClientError, NetworkError, ServerError } from "../../utils/serviceErrors.ts";
+import { ClientError, NetworkError, OversizedAnswer, ServerError } from "../../utils/serviceErrors.ts";
 import { badGateway, withoutSecrets } from "./transport.ts";
 
 const READ_TIMEOUT_MS = 60_000;
@@ -17,7 +17,9 @@ export async function readBody(
   let size = 0;
   for await (const piece of piecesOf(response, timeoutMs)) {
     size += piece.length;
-    if (size > maxBytes) throw badGateway(`an answer of more than ${maxBytes} bytes`);
+    if (size > maxBytes) {
+      throw new OversizedAnswer(`Server 502: an answer of more than ${maxBytes} bytes`, { status: 502 });
+    }
     pieces.push(piece);
   }
   return Buffer.concat(pieces, size);

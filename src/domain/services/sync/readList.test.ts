@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { readList } from "./readList.ts";
+import { OversizedAnswer } from "../../utils/serviceErrors.ts";
+import { type PageRequest, readList } from "./readList.ts";
 
 const rows = (...ids: number[]) => ids.map((id) => ({ id, uuid: `u-${id}` }));
 
@@ -36,4 +37,19 @@ test.each([
     total: totals[page - 1],
   });
   expect(await readList(getPage, async () => {}, { limit: 2 })).toMatchObject({ hasShifted });
+});
+
+test("rows whose texts are too long for one answer come with shorter pages", async () => {
+  const all = rows(1, 2, 3, 4, 5, 6, 7);
+  const asked: string[] = [];
+  const getPage = async ({ page, limit }: PageRequest) => {
+    asked.push(`${page} of ${limit}`);
+    const items = all.slice((page - 1) * limit, page * limit);
+    if (items.length > 2 && items.some(({ id }) => id > 4)) throw new OversizedAnswer("");
+    return { items, total: all.length };
+  };
+  const taken: typeof all = [];
+  await readList(getPage, async (items) => void taken.push(...items), { limit: 4 });
+  expect(taken).toEqual(all);
+  expect(asked).toEqual(["1 of 4", "2 of 4", "3 of 2", "4 of 2"]);
 });

@@ -1,5 +1,6 @@
 import { setImmediate } from "node:timers/promises";
 import type { ServerRow } from "../../repositories/syncedRows.ts";
+import { OversizedAnswer } from "../../utils/serviceErrors.ts";
 
 export const PAGE_SIZE = 200;
 const MAX_PAGES = 100;
@@ -19,12 +20,24 @@ export type ReadList = {
 export async function readList<Item extends ServerRow>(
   getPage: (request: PageRequest) => Promise<ListPage<Item>>,
   takePage: (items: Item[]) => Promise<void>,
-  { limit = PAGE_SIZE } = {},
+  { limit: longest = PAGE_SIZE } = {},
 ): Promise<ReadList> {
   const ids = new Set<number>();
   let largestTotal = 0;
-  for (let page = 1; page <= MAX_PAGES; page++) {
-    const { items, total = 0, pages } = await getPage({ page, limit });
+  let limit = longest;
+  for (let start = 0; start < MAX_PAGES * longest; ) {
+    const page = start / limit + 1;
+    const answer = await getPage({ page, limit }).catch((error) => {
+      if (error instanceof OversizedAnswer && limit % 2 === 0) return null;
+      throw error;
+    });
+    if (!answer) {
+      // Long texts. The same rows come on two pages of half the length.
+      limit /= 2;
+      continue;
+    }
+    start += limit;
+    const { items, total = 0, pages } = answer;
     await letOthersRun();
     await takePage(items);
     for (const { id } of items) ids.add(id);
