@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { setDiagLogFolder } from "../../src/domain/services/diagFileLog.ts";
 import { currentWindowGroup, withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
 import { emitInto } from "../../src/domain/utils/bridgeEvents.ts";
+import type { Caller } from "../../src/main-domain/dispatch.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { FakeShell, type FakeWindow } from "../desktop/FakeShell.ts";
 import { createWindow } from "../windows/createWindow.ts";
@@ -52,6 +53,21 @@ test("windows of two groups call at the same time and nothing crosses", async ()
     };
     expect(window.page.sent).toEqual(Array(10).fill(event));
   }
+});
+
+test("a command hears that its page has been loaded anew or closed", async () => {
+  const callers: Caller[] = [];
+  registerDomainCalls(shell, windows, async (_command, _payload, caller) => void callers.push(caller));
+  const { page } = open();
+  const areGone = async () => {
+    await shell.invoke("domain:call", { command: "docs.uploadFiles" }, page.id);
+    return callers.map(({ isGone }) => isGone?.());
+  };
+  expect(await areGone()).toEqual([false]);
+  page.reload();
+  expect(await areGone()).toEqual([true, false]);
+  windows.forget(page.id);
+  expect(callers.map(({ isGone }) => isGone?.())).toEqual([true, true]);
 });
 
 test("what concerns no single group reaches every window", () => {

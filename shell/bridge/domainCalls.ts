@@ -17,10 +17,14 @@ export function registerDomainCalls(
 ) {
   shell.handle(CHANNELS.domainCall, async (request, pageId): Promise<DomainReply> => {
     const { command, payload } = (request ?? {}) as DomainRequest;
+    const load = windows.pageLoads.get(pageId);
+    const caller = {
+      pageId,
+      shownGroup: windows.windowActiveGroups.get(pageId),
+      isGone: () => windows.pageLoads.get(pageId) !== load,
+    };
     const answer = () =>
-      Object.hasOwn(own, command)
-        ? own[command]?.(payload as never)
-        : run(command, payload, { pageId, shownGroup: windows.windowActiveGroups.get(pageId) });
+      Object.hasOwn(own, command) ? own[command]?.(payload as never) : run(command, payload, caller);
     try {
       return { ok: true, data: await withWindowGroup(windows.windowGroups.get(pageId), answer) };
     } catch (error) {

@@ -12,6 +12,8 @@ export class WindowRegistry {
   readonly windowActiveGroups = new Map<number, string>();
   readonly popoutLiveTabs = new Map<number, TabRef[]>();
   readonly openEntities = new Map<number, WindowOpenEntity>();
+  /** How often pages were loaded. Nobody waits any more for what was asked before the last time. */
+  readonly pageLoads = new Map<number, number>();
   #mainWindow: AppWindow | null = null;
 
   /** The main window while it is open; pop-out windows can outlive it. */
@@ -38,6 +40,7 @@ export class WindowRegistry {
     this.windowActiveGroups.delete(pageId);
     this.popoutLiveTabs.delete(pageId);
     this.openEntities.delete(pageId);
+    this.pageLoads.delete(pageId);
   }
 }
 

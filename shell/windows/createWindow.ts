@@ -45,7 +45,7 @@ function createMainWindow(shell: DesktopShell, windows: WindowRegistry) {
     const others = shell.windows().length;
     if (others > 0) diagFileLog("lifecycle", `main window closed, other windows open: ${others}`);
   });
-  equip(shell, window, "");
+  equip(shell, windows, window, "");
   return window;
 }
 
@@ -73,7 +73,7 @@ function createPopoutWindow(shell: DesktopShell, windows: WindowRegistry, popout
     const items = liveTabs?.length ? liveTabs : [{ view, title: popout.title }];
     windows.mainWindow?.page.send(CHANNELS.tabsReturn, { items, group });
   });
-  equip(shell, window, pageFragment(view, group));
+  equip(shell, windows, window, pageFragment(view, group));
   return window;
 }
 
@@ -100,7 +100,7 @@ function pageFragment(view: TabView, group: string | null) {
 }
 
 /** What every application window carries for its life. */
-function equip(shell: DesktopShell, window: AppWindow, fragment: string) {
+function equip(shell: DesktopShell, windows: WindowRegistry, window: AppWindow, fragment: string) {
   const { page } = window;
   const development = developmentAddress(shell.process);
   guardPage(shell, window, (url) => isOwnPage(url, development));
@@ -108,6 +108,9 @@ function equip(shell: DesktopShell, window: AppWindow, fragment: string) {
 
   window.on("full-screen-changed", ({ on }) => {
     page.send(CHANNELS.chatEvent, { kind: "fullscreen", payload: { on } });
+  });
+  page.on("loaded", () => {
+    windows.pageLoads.set(page.id, (windows.pageLoads.get(page.id) ?? 0) + 1);
   });
   page.on("context-menu", (target) => {
     const items = buildContextMenuItems(target);

@@ -8,8 +8,15 @@ import {
 } from "./commands.ts";
 import { initDomain } from "./initDomain.ts";
 
-/** Who sent a command: the page's id, or null for the main process itself, and the group that the page shows. */
-export type Caller = { pageId: number | null; shownGroup?: string };
+/** Who sent a command. */
+export type Caller = {
+  /** Null for the main process itself. */
+  pageId: number | null;
+  /** The group that the page shows. */
+  shownGroup?: string;
+  /** For what a user has begun on a page: it was closed or loaded anew since, and nobody reads the answer. */
+  isGone?: () => boolean;
+};
 
 type Handler = (payload: unknown, caller: Caller) => unknown;
 

@@ -74,6 +74,15 @@ test("each chosen file is sent or says why not, in its place", async () => {
   expect(await dispatch("docs.uploadFiles", {})).toEqual([]);
 });
 
+test("what was refused stays in the queue when the window has been loaded anew meanwhile", async () => {
+  const { dispatch, file, waiting } = await startUploads();
+  const files = [file("а.txt"), { ...file("б.txt"), title: "а.txt" }, file("в.txt")];
+  const caller = { pageId: 1, isGone: () => true };
+  const [, refusal] = (await dispatch("docs.uploadFiles", { files }, caller)) as { error: string }[];
+  expect(await waiting()).toEqual([["а.txt", "failed"]]);
+  expect((await dispatch("docs.uploadsState")).rows[0]?.error).toBe(refusal?.error);
+});
+
 test("without a connection files wait, and go to the group that they were chosen for", async () => {
   const { dispatch, file, titles, service, preferences, waiting, uploadsQueue, events } =
     await startUploads();

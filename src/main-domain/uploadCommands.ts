@@ -2,9 +2,11 @@ import { rm } from "node:fs/promises";
 import type { FileToUpload } from "../domain/services/documents/DirectUploads.ts";
 import { isOwnTempFile } from "../domain/services/documents/documentFolders.ts";
 import type { PickedFile } from "../domain/services/documents/pickedFile.ts";
+import type { Caller } from "./dispatch.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshNewestDocuments } from "./serverDocuments.ts";
 import { directUploads, documentFolders, fileTitles, uploads, uploadsQueue } from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
 
 /** Files on their way to the group's server. */
 export const UPLOAD_COMMANDS = {
@@ -17,9 +19,14 @@ export const UPLOAD_COMMANDS = {
 };
 
 /** Answers one result for each file, in their order. What finds no connection is sent later. */
-export async function docsUploadFiles({ files }: { files?: FileToUpload[] }) {
+export async function docsUploadFiles(
+  { files }: { files?: FileToUpload[] },
+  { isGone = () => false }: Caller,
+) {
   if (!Array.isArray(files) || files.length === 0) return [];
-  const results = await directUploads.send(files);
+  const results = await directUploads.send(files, { isGone });
+  // The page that has come instead shows the queue, and with it what was refused.
+  if (isGone()) emitChatEvent("docs-updated", {});
   if (results.some((result) => "queued" in result)) void uploadsQueue.processQuietly();
   if (results.some(({ ok }) => ok)) await refreshNewestDocuments("docs.uploadFiles");
   return results;

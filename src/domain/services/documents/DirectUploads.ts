@@ -39,14 +39,15 @@ export class DirectUploads {
 
   /**
    * One after another, with a result for each in its place. What finds no connection is left to the queue, and so is
-   * everything behind it.
+   * everything behind it. A refused file stays there, too, when whoever chose it `isGone` and reads no answer.
    */
-  async send(files: (FileToUpload | null)[]) {
+  async send(files: (FileToUpload | null)[], { isGone }: { isGone: () => boolean }) {
     // Noted before the first is sent: if the application ends on the way, the queue sends the others.
     const noted: (NotedFile | null)[] = [];
     for (const file of files) noted.push(file?.path ? await this.#note(file.path, file) : null);
 
     const results: UploadResult[] = [];
+    const refused: { file: NotedFile; error: string }[] = [];
     let lost: NetworkError | null = null;
     for (const file of noted) {
       if (!file) {
@@ -55,9 +56,13 @@ export class DirectUploads {
       }
       const outcome: UploadResult | NetworkError = lost ?? (await this.#send(file));
       if (outcome instanceof NetworkError) lost = outcome;
-      results.push(outcome instanceof NetworkError ? await this.#queue(file, outcome) : outcome);
-      this.#uuidsBeingSent.delete(file.uuid);
+      const result = outcome instanceof NetworkError ? await this.#queue(file, outcome) : outcome;
+      results.push(result);
+      if (result.ok) this.#uuidsBeingSent.delete(file.uuid);
+      else refused.push({ file, error: result.error });
     }
+    // Only now, as the user may go while the last files are being sent.
+    for (const { file, error } of refused) await this.#putAway(file, isGone() ? error : null);
     return results;
   }
 
@@ -87,11 +92,13 @@ export class DirectUploads {
       const document = await this.#needs.client.createDocument({ file, title });
       const serverId = document?.id ?? null;
       if (uploadId !== null) await this.#recordUploaded(uploadId, serverId, document?.title);
-      void this.#needs.push.watchDocument(serverId, title);
+      void this.#needs.push.watchDocument(serverId, document?.title || title);
       docsUploadLog(`ok ${name} → serverId=${serverId}`);
       return { name, ok: true, serverId };
     } catch (error) {
-      return error instanceof NetworkError ? error : this.#fail(noted, error);
+      if (error instanceof NetworkError) return error;
+      docsUploadLog(`FAILED ${name}: ${messageWithStatus(error)}`);
+      return { name, ok: false, error: errorMessage(error) };
     }
   }
 
@@ -115,14 +122,17 @@ export class DirectUploads {
     }
   }
 
-  /** The user reads of it in the answer, so nothing of it stays. */
-  async #fail({ name, uploadId }: NotedFile, error: unknown): Promise<UploadResult> {
-    docsUploadLog(`FAILED ${name}: ${messageWithStatus(error)}`);
-    if (uploadId !== null) {
-      await this.#needs.uploads.deleteRow(uploadId).catch((cause) => {
-        console.warn("[main-domain] docs.uploadFiles cleanup failed:", errorMessage(cause));
-      });
+  /** Nothing of a refused file stays here, unless there is something that the user has still to hear. */
+  async #putAway({ uuid, uploadId }: NotedFile, unheard: string | null) {
+    const { uploads } = this.#needs;
+    try {
+      if (uploadId === null) return;
+      if (unheard === null) await uploads.deleteRow(uploadId);
+      else await uploads.markFailed(uploadId, unheard);
+    } catch (error) {
+      console.warn("[main-domain] docs.uploadFiles cleanup failed:", errorMessage(error));
+    } finally {
+      this.#uuidsBeingSent.delete(uuid);
     }
-    return { name, ok: false, error: errorMessage(error) };
   }
 }
