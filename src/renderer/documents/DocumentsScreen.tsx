@@ -74,8 +74,8 @@ export function DocumentsScreen({
     readKeys: list.readKeys,
   });
   const actions = useDocumentActions({ ...selection, reload: list.reload, refresh });
-  const exporting = useExport();
-  const importing = useImport();
+  const exporting = useExport(activeGroup);
+  const importing = useImport(activeGroup);
   const hint = useFirstUploadHint();
   const upload = useUploadFlow(activeGroup, () => {
     hint.dismiss();

@@ -1,29 +1,33 @@
-import { useEffect, useRef, useState } from "react";
+import { useSyncExternalStore } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { createStore } from "../lib/createStore.ts";
+import { callDomain, shownGroup } from "../lib/desktopBridge.ts";
+import { onePerGroup } from "../lib/onePerGroup.ts";
 import { NOT_ON_SERVER } from "./useDocumentActions.ts";
 
 const STATUS_EVERY_MS = 3000;
 /** A job that nobody tells of for so long has been lost. */
 const PATIENCE_MS = 5 * 60_000;
 
+// An archive takes minutes, and comes also when the user has left the screen meanwhile.
+const exportOf = onePerGroup(createExport);
+
 /** Has the server make an archive of documents, and saves it. `note` tells how far that has come. */
-export function useExport() {
-  const [note, setNote] = useState<string | null>(null);
-  const newest = useRef(0);
-  useEffect(
-    () => () => {
-      newest.current++;
-    },
-    [],
-  );
+export function useExport(group: string | null) {
+  const { subscribe, getNote, start, dismiss } = exportOf(group);
+  return { note: useSyncExternalStore(subscribe, getNote), start, dismiss };
+}
+
+export function createExport(group: string | null) {
+  const { get: getNote, change, subscribe } = createStore<string | null>(null);
+  let newest = 0;
 
   /** With local ids; without any, the whole group goes into the archive. */
   async function start(selectedIds?: number[]) {
-    const turn = ++newest.current;
-    const isWanted = () => turn === newest.current;
+    const turn = ++newest;
+    const isWanted = () => turn === newest;
     const tell = (text: string) => {
-      if (isWanted()) setNote(text);
+      if (isWanted()) change(() => text);
     };
 
     tell("Готовим архив…");
@@ -37,14 +41,15 @@ export function useExport() {
       tell(`Готовим архив — 0 из ${count}…`);
       let answeredAt = performance.now();
       while (isWanted()) {
+        // Commands go to the group on view, and another one knows nothing of this job.
+        const isOnView = shownGroup() === group;
         // A question that fails is asked again.
-        const state = await callDomain("docs.exportStatus", { jobId }).catch(() => null);
+        const state = isOnView ? await callDomain("docs.exportStatus", { jobId }).catch(() => null) : null;
         if (state?.status === "failed") throw new Error(state.error || "ошибка сервера");
         if (state?.status === "done") break;
-        if (state) {
-          answeredAt = performance.now();
-          tell(`Готовим архив — ${state.progress?.done ?? 0} из ${state.progress?.total ?? count}…`);
-        } else if (performance.now() - answeredAt > PATIENCE_MS) throw new Error("сервер не отвечает");
+        if (state || !isOnView) answeredAt = performance.now();
+        if (state) tell(`Готовим архив — ${state.progress?.done ?? 0} из ${state.progress?.total ?? count}…`);
+        if (performance.now() - answeredAt > PATIENCE_MS) throw new Error("сервер не отвечает");
         await new Promise((resolve) => setTimeout(resolve, STATUS_EVERY_MS));
       }
       if (!isWanted()) return;
@@ -58,12 +63,13 @@ export function useExport() {
   }
 
   return {
-    note,
+    getNote,
+    subscribe,
     start,
     /** The server's job goes on, but nobody waits for it any more. */
-    dismiss: () => {
-      newest.current++;
-      setNote(null);
+    dismiss() {
+      newest++;
+      change(() => null);
     },
   };
 }

@@ -1,11 +1,18 @@
-import { useState } from "react";
+import { useSyncExternalStore } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import type { useQuestion } from "../kit/hooks/useQuestion.tsx";
+import { createStore } from "../lib/createStore.ts";
 import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
+import { onePerGroup } from "../lib/onePerGroup.ts";
+
+// A large archive takes minutes, and whoever has left the screen meanwhile still reads how it went.
+const noteOf = onePerGroup(() => createStore<string | null>(null));
 
 /** Adds the documents of an archive to the group, after a question. `note` tells how it went. */
-export function useImport() {
-  const [note, setNote] = useState<string | null>(null);
+export function useImport(group: string | null) {
+  const { subscribe, get, change } = noteOf(group);
+  const note = useSyncExternalStore(subscribe, get);
+  const setNote = (text: string | null) => change(() => text);
 
   async function pick({ ask }: Pick<ReturnType<typeof useQuestion>, "ask">) {
     setNote(null);
