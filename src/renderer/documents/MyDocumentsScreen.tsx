@@ -110,7 +110,7 @@ const UPLOAD_STATES = {
 function whyClosed(document: MyDocument) {
   if (document.kind === "opened") return null;
   if (document.state === "uploaded" && document.localId !== null) return null;
-  return UPLOAD_STATES[document.state] || "Документ ещё не отправлен";
+  return UPLOAD_STATES[document.state] || "Документ удалён или ещё не появился в списке группы";
 }
 
 function factsAbout(document: MyDocument) {

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { failureText } from "../../domain/utils/humanizeError.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { TextInput } from "../kit/controls/Field.tsx";
@@ -130,6 +131,6 @@ function stateOf({ state, error }: Upload) {
     case "pending":
       return { state: "ждёт отправки — уйдёт сам при появлении сети" };
     default:
-      return { state: error ? `не отправлен: ${error}` : "не отправлен", failed: true };
+      return { state: error ? `не отправлен: ${failureText(error)}` : "не отправлен", failed: true };
   }
 }
