@@ -5,6 +5,7 @@ import { Loading } from "../kit/controls/Loading.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
 import { TabShown } from "../kit/TabShown.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import { ScreenHeader } from "../nav/ScreenHeader.tsx";
 import { SectionNavBar, type SectionWays } from "../nav/SectionNavBar.tsx";
 import { useReportOpened } from "../tabs/useReportOpened.ts";
@@ -15,7 +16,7 @@ import { liveConferences } from "./liveConferences.ts";
 import { closeConferenceRoomWindows } from "./roomWindows.ts";
 import { useConference } from "./useConference.ts";
 import { roomIdsOf, useConferenceRoom } from "./useConferenceRoom.tsx";
-import { type OpenDocumentRef, useTranscript } from "./useTranscript.tsx";
+import { useTranscript } from "./useTranscript.tsx";
 import "./ConferenceDetail.css";
 
 type Props = SectionWays & {

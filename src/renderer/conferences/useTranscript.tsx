@@ -2,12 +2,8 @@ import { useState } from "react";
 import type { ConferenceRecordingRow } from "../../domain/repositories/conferenceRecordings.ts";
 import { VersionTextModal } from "../document/VersionTextModal.tsx";
 import { callDomain, watchGroup } from "../lib/desktopBridge.ts";
+import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import type { ConferenceCommands } from "./useConference.ts";
-
-export type OpenDocumentRef = (
-  serverId: number,
-  options: { sectionFrom: "conferences"; expandText: boolean },
-) => unknown;
 
 export type OpenTranscript = (recording: ConferenceRecordingRow, options?: { asText?: boolean }) => void;
 

@@ -1,6 +1,6 @@
-import { useContext, useEffect, useEffectEvent } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { parsePushPayload } from "../../domain/utils/parsePushPayload.ts";
-import { TabShown } from "../kit/TabShown.ts";
+import { useEvery } from "../kit/hooks/useEvery.ts";
 import { onPushEvent } from "../lib/desktopBridge.ts";
 
 type Watch = {
@@ -20,16 +20,7 @@ const POLL_MS = 15_000;
 
 /** Tells when there may be something new about a document. */
 export function useDocumentNews({ serverId, group, isInWork, answer, onPoll, onPush }: Watch) {
-  const isShown = useContext(TabShown);
-  const poll = useEffectEvent(() => {
-    if (isShown) onPoll();
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: begins anew with every answer
-  useEffect(() => {
-    if (!isInWork) return;
-    const timer = setInterval(poll, POLL_MS);
-    return () => clearInterval(timer);
-  }, [isInWork, answer]);
+  useEvery(isInWork ? POLL_MS : null, onPoll, answer);
 
   const takePush = useEffectEvent((body: unknown) => {
     const push = parsePushPayload(body);

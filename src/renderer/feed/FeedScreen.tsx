@@ -12,6 +12,7 @@ import { EntriesToCome } from "../kit/rows/EntryRows.tsx";
 import { Rows } from "../kit/rows/Rows.tsx";
 import { useOpenInNewTab } from "../kit/useOpenInNewTab.tsx";
 import { formatUtc3DateTime } from "../lib/format.ts";
+import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import { ScreenHeader } from "../nav/ScreenHeader.tsx";
 import { SectionNavBar } from "../nav/SectionNavBar.tsx";
@@ -28,7 +29,7 @@ type Props = {
   onOpenArticles: () => void;
   onOpenConferences: () => void;
   openViewTab: OpenViewTab;
-  onOpenDocumentRef: (serverId: number, options: { title: string; activate?: boolean }) => void;
+  onOpenDocumentRef: OpenDocumentRef;
 };
 
 /** What is new in the group, straight from its server. */
