@@ -34,13 +34,20 @@ const CLOSE_LIMIT_MS = 2_000;
 /** A window without a request by then shows nothing. */
 const REQUEST_LIMIT_MS = 1_000;
 
-/** Pages come from the main process, so nothing of a browser without foreign sites has to reach any network. */
+/**
+ * Pages come from the main process, so nothing of a browser without foreign sites has to reach any network. Without
+ * what it keeps ready for other sites its first window comes sooner, too.
+ */
 const OFFLINE_SWITCHES = [
   // A proxy that does not exist, also for the addresses of this computer.
   "--proxy-server=http://0.0.0.0:1",
   "--proxy-bypass-list=<-loopback>",
   "--webrtc-ip-handling-policy=disable_non_proxied_udp",
+  "--disable-extensions",
+  "--disable-component-extensions-with-background-pages",
 ];
+
+const OFFLINE_FEATURES = ["MediaRouter", "Translate", "OptimizationHints"];
 
 const SWITCHES = [
   "--no-first-run",
@@ -56,9 +63,10 @@ const SWITCHES = [
   "--disable-background-timer-throttling",
   "--disable-backgrounding-occluded-windows",
   "--disable-renderer-backgrounding",
-  // Full screen ends with the key that began it.
-  "--disable-features=PressAndHoldEscToExitBrowserFullscreen",
 ];
+
+/** Without it full screen ends with the key that began it. */
+const SLOW_ESCAPE = "PressAndHoldEscToExitBrowserFullscreen";
 
 /** The one browser process that draws all windows. It ends when this process does, however that ends. */
 export class BrowserProcess {
@@ -84,6 +92,7 @@ export class BrowserProcess {
     this.#options = options;
     const { program, isHeadless, showsSites, switches = [] } = options;
     const { KORVAN_BROWSER_SWITCHES, KORVAN_DEV_SERVER } = process.env;
+    const isOffline = !showsSites && !KORVAN_DEV_SERVER;
     let mode = ["--headless=new", "--no-startup-window"];
     if (!isHeadless) {
       // Opened along with the browser, the first window comes much sooner than one that is asked for later.
@@ -99,7 +108,9 @@ export class BrowserProcess {
         "--remote-debugging-pipe",
         ...this.#sharedSwitches(),
         ...SWITCHES,
-        ...(showsSites || KORVAN_DEV_SERVER ? [] : OFFLINE_SWITCHES),
+        ...(isOffline ? OFFLINE_SWITCHES : []),
+        // The browser heeds only the last switch of this name.
+        `--disable-features=${[SLOW_ESCAPE, ...(isOffline ? OFFLINE_FEATURES : [])]}`,
         ...mode,
         ...switches,
         ...(KORVAN_BROWSER_SWITCHES?.split(" ") ?? []),

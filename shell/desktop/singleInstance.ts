@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto";
 import {
   readdirSync,
   readFileSync,
@@ -76,7 +75,7 @@ function lockFolder(userDataFolder: string, folder: string) {
 
 /** Answers where the letter lies; null when it could not be written. */
 function writeLetter(folder: string) {
-  const letter = join(folder, `${randomUUID()}.json`);
+  const letter = join(folder, `${crypto.randomUUID()}.json`);
   try {
     writeFileSync(`${letter}.tmp`, JSON.stringify(process.argv), { mode: 0o600 });
     renameSync(`${letter}.tmp`, letter);
