@@ -1,7 +1,7 @@
 import { useId, useState } from "react";
+import { DocumentMergeModal } from "../documentPages/DocumentMergeModal.tsx";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { Button } from "../kit/controls/Button.tsx";
-import { DocumentMergeModal } from "../pages/DocumentMergeModal.tsx";
 import { FIRST_PAGES } from "./createScanReader.ts";
 import type { UploadFlow } from "./createUploadFlow.ts";
 import { FirstPagesTextModal } from "./FirstPagesTextModal.tsx";

@@ -1,9 +1,7 @@
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { failureText } from "../../domain/utils/humanizeError.ts";
 import type { MergeDraft } from "../../main-domain/mergeDraftCommands.ts";
-import type { Store } from "../lib/createStore.ts";
-import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
-import { mergeTitleFromPages } from "../pages/mergeTitleFromPages.ts";
+import { mergeTitleFromPages } from "../documentPages/mergeTitleFromPages.ts";
 import {
   type DeskPage,
   joinLists,
@@ -11,7 +9,9 @@ import {
   type PageList,
   turnPage,
   wantedPages,
-} from "../pages/pageList.ts";
+} from "../documentPages/pageList.ts";
+import type { Store } from "../lib/createStore.ts";
+import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
 import type { createMergeDraft } from "./createMergeDraft.ts";
 import { type ChosenFiles, readChosenFiles, unreadable } from "./readChosenFiles.ts";
 import type { UploadState } from "./uploadState.ts";

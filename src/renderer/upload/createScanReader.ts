@@ -1,9 +1,9 @@
 import { suggestTitle } from "../../domain/utils/scanTitleHeuristic.ts";
+import type { PagePictures } from "../documentPages/createPagePictures.ts";
+import { mergeTitleFromPages } from "../documentPages/mergeTitleFromPages.ts";
+import type { DeskPage } from "../documentPages/pageList.ts";
 import type { Store } from "../lib/createStore.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import type { PagePictures } from "../pages/createPagePictures.ts";
-import { mergeTitleFromPages } from "../pages/mergeTitleFromPages.ts";
-import type { DeskPage } from "../pages/pageList.ts";
 import type { UploadState } from "./uploadState.ts";
 
 /** Of each file; what it is about stands there. */

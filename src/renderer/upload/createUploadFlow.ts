@@ -1,9 +1,9 @@
 import type { UploadResult } from "../../domain/services/documents/DirectUploads.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { failureText } from "../../domain/utils/humanizeError.ts";
+import { createPagePictures } from "../documentPages/createPagePictures.ts";
 import { createStore } from "../lib/createStore.ts";
 import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
-import { createPagePictures } from "../pages/createPagePictures.ts";
 import { createMergeDraft } from "./createMergeDraft.ts";
 import { createMerging } from "./createMerging.ts";
 import { createScanReader, isUnreadScan, proposeTitle } from "./createScanReader.ts";

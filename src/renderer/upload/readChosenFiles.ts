@@ -1,7 +1,7 @@
 import type { ErrorPageItem } from "../../domain/services/documents/PagePreviews.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { joinLists, layOut, type PageList } from "../documentPages/pageList.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { joinLists, layOut, type PageList } from "../pages/pageList.ts";
 import type { NamedFile } from "./uploadState.ts";
 
 export type ChosenFiles = PageList & { files: NamedFile[] };

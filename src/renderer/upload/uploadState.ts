@@ -1,5 +1,5 @@
 import type { MergeDraft } from "../../main-domain/mergeDraftCommands.ts";
-import type { PageList } from "../pages/pageList.ts";
+import type { PageList } from "../documentPages/pageList.ts";
 
 /** A chosen file that becomes a document of its own. */
 export type NamedFile = {
