@@ -19,32 +19,40 @@ export class HiddenPage {
 
   /** The value of the expression; a promise is waited for. */
   async run(expression: string): Promise<unknown> {
-    this.#tab ??= this.#open();
-    const { session } = await this.#tab;
+    const { session } = await (this.#tab ?? this.#open());
     return evaluate(session, expression);
   }
 
-  /** The next use opens another. */
-  readonly forget = () => {
+  /** For a page that no longer answers: the next use opens another. */
+  close() {
+    this.#tab?.then(closeTab, () => {});
     this.#tab = undefined;
-  };
-
-  async #open() {
-    try {
-      const tab = await (await this.#browser()).openHiddenPage();
-      const { session, closed } = tab;
-      closed.then(this.forget);
-      // Only pages of a secure address may do more than show something.
-      session.on("Fetch.requestPaused", ({ requestId }) => {
-        session.post("Fetch.fulfillRequest", { requestId, responseCode: 200 });
-      });
-      await session.call("Fetch.enable");
-      await session.call("Page.navigate", { url: `${PAGE_ORIGIN}/${this.#name}` });
-      await session.call("Emulation.setFocusEmulationEnabled", { enabled: true });
-      return tab;
-    } catch (error) {
-      this.forget();
-      throw error;
-    }
   }
+
+  #open() {
+    const tab = this.#openTab();
+    const forget = () => {
+      if (this.#tab === tab) this.#tab = undefined;
+    };
+    tab.then(({ closed }) => closed).then(forget, forget);
+    this.#tab = tab;
+    return tab;
+  }
+
+  async #openTab() {
+    const tab = await (await this.#browser()).openHiddenPage();
+    const { session } = tab;
+    // Only pages of a secure address may do more than show something.
+    session.on("Fetch.requestPaused", ({ requestId }) => {
+      session.post("Fetch.fulfillRequest", { requestId, responseCode: 200 });
+    });
+    await session.call("Fetch.enable");
+    await session.call("Page.navigate", { url: `${PAGE_ORIGIN}/${this.#name}` });
+    await session.call("Emulation.setFocusEmulationEnabled", { enabled: true });
+    return tab;
+  }
+}
+
+function closeTab({ browser, targetId }: BrowserTab) {
+  browser.post("Target.closeTarget", { targetId });
 }

@@ -14,7 +14,7 @@ export function createClipboard(browser: () => Promise<BrowserProcess>): Clipboa
     try {
       return await Promise.race([page.run(expression), failLate()]);
     } catch (error) {
-      page.forget();
+      page.close();
       throw error;
     }
   }
