@@ -9,7 +9,10 @@ export function fakeHost({ folder, encryption }: { folder: string; encryption: S
     encryption,
     documentsFolder: join(folder, "Documents"),
     downloadsFolder: join(folder, "Downloads"),
-    openPath: async (path) => void openedFiles.push(path),
+    async openPath(path) {
+      openedFiles.push(path);
+      return true;
+    },
     showItemInFolder: async (path) => void shownFiles.push(path),
     shellVersion: () => null,
   };

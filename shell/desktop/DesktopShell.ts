@@ -63,8 +63,11 @@ export type DesktopShell = {
 
   /** Hands an http or https address to the system's browser; rejects when the system refuses. */
   openExternal(url: string): Promise<void>;
-  /** Opens a file with the program that the system has for its kind; rejects with a reason in Russian. */
-  openPath(path: string): Promise<void>;
+  /**
+   * Opens a file with the program that the system has for its kind; rejects with a reason in Russian. False when the system
+   * has not said within a moment whether it does: some answer only when that program ends.
+   */
+  openPath(path: string): Promise<boolean>;
   /** Shows a file selected in the system's file manager. */
   showItemInFolder(path: string): Promise<void>;
   /** Where the pointer was last seen over a window of the application; (0, 0) before that. */

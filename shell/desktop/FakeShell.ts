@@ -200,6 +200,7 @@ export class FakeShell implements DesktopShell {
 
   async openPath(path: string) {
     this.openedFiles.push(path);
+    return true;
   }
 
   async showItemInFolder(path: string) {

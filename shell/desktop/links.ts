@@ -13,7 +13,7 @@ export async function openExternal(url: string) {
   if (protocol !== "http:" && protocol !== "https:") throw new Error(`Not a web address: ${url}`);
   const [tool, ...args] =
     process.platform === "win32" ? ["rundll32.exe", "url.dll,FileProtocolHandler", href] : ["xdg-open", href];
-  return runTool(tool as string, args);
+  await runTool(tool as string, args);
 }
 
 /** Under this name the desktop knows the application that opens links of `scheme`. */

@@ -4,10 +4,9 @@ import { runTool } from "./runTool.ts";
 
 const isWindows = process.platform === "win32";
 
-/** Opens a file with the program that the system has for its kind; fails with a reason in Russian when that doesn't work. */
 export async function openPath(path: string) {
   try {
-    await (isWindows ? runExplorer(`"${path}"`) : runTool("xdg-open", [path]));
+    return await (isWindows ? runExplorer(`"${path}"`) : runTool("xdg-open", [path]));
   } catch (error) {
     const { message, syscall } = error as NodeJS.ErrnoException;
     const reason = syscall ? `spawn error: ${message}` : "в системе нет подходящей программы";
@@ -17,7 +16,7 @@ export async function openPath(path: string) {
 
 /** Shows a file selected in the system's file manager, or at least its folder. */
 export async function showItemInFolder(path: string) {
-  if (isWindows) return runExplorer(`/select,"${path}"`);
+  if (isWindows) return void (await runExplorer(`/select,"${path}"`));
   // A comma would begin another file.
   const address = pathToFileURL(path).href.replaceAll(",", "%2C");
   const manager = "org.freedesktop.FileManager1";
@@ -31,7 +30,8 @@ export async function showItemInFolder(path: string) {
 
 /** It has quoting rules of its own, and its code tells nothing. No path on Windows contains a quotation mark. */
 async function runExplorer(argument: string) {
-  await runTool("explorer.exe", [argument], { windowsVerbatimArguments: true }).catch((error) => {
+  return runTool("explorer.exe", [argument], { windowsVerbatimArguments: true }).catch((error) => {
     if (error.syscall) throw error;
+    return true;
   });
 }

@@ -18,7 +18,6 @@ type Options = {
 };
 
 const START_VERIFIED = fileURLToPath(new URL("startVerified.ts", import.meta.url));
-const OPENER_LIMIT_MS = 4000;
 
 const NOT_DOWNLOADED = "Установщик ещё не скачан";
 const NOT_FOUND = "Файл обновления не найден в папке загрузок";
@@ -109,17 +108,12 @@ export function createInstaller({ shell, stored, isInConference }: Options) {
       const fault = await findFault(update);
       if (fault) return fault;
       const { path } = update;
-      const { promise: timeout, resolve } = Promise.withResolvers<"timeout">();
-      const timer = setTimeout(resolve, OPENER_LIMIT_MS, "timeout");
       try {
-        const opened = await Promise.race([shell.openPath(path), timeout]);
-        if (!opened) return { ok: true };
+        if (await shell.openPath(path)) return { ok: true };
         log(`openInstaller: openPath не ответил за 4с (xdg-open завис?); файл: ${path}`);
-        return { ok: true, opened, path };
+        return { ok: true, opened: "timeout", path };
       } catch (error) {
         return refuse(errorMessage(error));
-      } finally {
-        clearTimeout(timer);
       }
     },
 

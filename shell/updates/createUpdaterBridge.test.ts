@@ -262,7 +262,7 @@ test("the system's installer gets the package that was verified, and the command
     command: expect.stringMatching(/^sudo apt install -y ".*Мои \\"\\\$файлы\\`\/downloads\/korvan.*\.deb"$/),
   });
   expect([await updater.openInstaller(), shell.openedFiles]).toEqual([{ ok: true }, [path]]);
-  vi.spyOn(shell, "openPath").mockReturnValue(new Promise(() => {}));
+  vi.spyOn(shell, "openPath").mockResolvedValue(false);
   expect(await updater.openInstaller()).toEqual({ ok: true, opened: "timeout", path });
 
   writeFileSync(path, "AN INSTALLER");

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { PDF } from "@libpdf/core";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { makePdf } from "../../testing/makePdf.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
@@ -71,13 +71,7 @@ test("the system opens documents only, and need not say that it has", async () =
   installHost({ ...desktop, openPath: () => Promise.reject(new Error("нет программы")) });
   await expect(open()).rejects.toThrow("Не удалось открыть файл: нет программы");
 
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
-  onTestFinished(() => void vi.useRealTimers());
-  const openPath = () => {
-    setImmediate(() => vi.advanceTimersByTime(4000));
-    return new Promise<void>(() => {});
-  };
-  installHost({ ...desktop, openPath });
+  installHost({ ...desktop, openPath: async () => false });
   expect(await open()).toEqual({ opened: true, filename: "Отчёт.bin" });
 });
 

@@ -32,9 +32,6 @@ export const DOWNLOAD_COMMANDS = {
   "mydocs.list": mydocsList,
 };
 
-/** Some desktops answer only when the program that they have started ends. */
-const OPENER_LIMIT_MS = 4000;
-
 type Download = {
   serverId?: number;
   /** Without it the current file comes, named after the document's title. */
@@ -102,13 +99,12 @@ async function openWithSystem(path: string) {
     showInFolder(path);
     throw new Error("Не удалось открыть файл: такие файлы можно открыть только из папки — она уже показана");
   }
-  const silence = new Promise<"silent">((resolve) => {
-    setTimeout(resolve, OPENER_LIMIT_MS, "silent").unref();
-  });
-  const outcome = await Promise.race([host().openPath(path), silence]).catch((error) => {
-    throw new Error(`Не удалось открыть файл: ${errorMessage(error)}`, { cause: error });
-  });
-  if (outcome === "silent") console.warn("[docs] The system has not said whether it opened", path);
+  const hasAnswered = await host()
+    .openPath(path)
+    .catch((error) => {
+      throw new Error(`Не удалось открыть файл: ${errorMessage(error)}`, { cause: error });
+    });
+  if (!hasAnswered) console.warn("[docs] The system has not said whether it opened", path);
 }
 
 /** What was sent or opened on this computer. */

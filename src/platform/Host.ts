@@ -12,8 +12,11 @@ export type Host = {
   encryption: StringEncryption;
   documentsFolder: string;
   downloadsFolder: string;
-  /** Opens a file with the program that the system has for its kind; rejects with a reason in Russian. */
-  openPath(path: string): Promise<void>;
+  /**
+   * Opens a file with the program that the system has for its kind; rejects with a reason in Russian. False when the system
+   * has not said within a moment whether it does: some answer only when that program ends.
+   */
+  openPath(path: string): Promise<boolean>;
   /** Shows a file selected in the system's file manager. */
   showItemInFolder(path: string): Promise<void>;
   /** Of the program that draws the windows; null until it has answered. */
