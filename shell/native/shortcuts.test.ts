@@ -42,7 +42,7 @@ test("a desktop shortcut can be started, replaces an older one and can be remove
   expect(await shortcuts.set({ place: "desktop", action: "remove" })).toMatchObject({ ok: true });
   expect(await shortcuts.set({ place: "desktop", action: "remove" })).toEqual({
     ok: false,
-    error: expect.stringContaining("ENOENT"),
+    error: expect.stringContaining("Файл не найден"),
   });
 });
 

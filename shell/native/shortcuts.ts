@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { chmod, mkdir, rm, unlink, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { failureText } from "../../src/domain/utils/humanizeError.ts";
 import type { ShortcutPlace, ShortcutsTransport } from "../../src/main-domain/sinks.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import { linuxAutostartEntry, linuxDesktopEntry } from "./desktopEntry.ts";
@@ -74,7 +75,7 @@ export function createShortcutsBridge(shell: DesktopShell): ShortcutsTransport {
       else await createShortcut(place);
       return done;
     } catch (error) {
-      return refusal(messageOf(error));
+      return refusal(failureText(error));
     }
   }
 
@@ -118,7 +119,7 @@ export function createShortcutsBridge(shell: DesktopShell): ShortcutsTransport {
       }
       return { ok: true, enabled };
     } catch (error) {
-      return refusal(messageOf(error));
+      return refusal(failureText(error));
     }
   }
 
@@ -126,8 +127,6 @@ export function createShortcutsBridge(shell: DesktopShell): ShortcutsTransport {
 }
 
 const isPlace = (place: string): place is Place => ["desktop", "menu", "taskbar"].includes(place);
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 async function writeExecutable(file: string, text: string) {
   await writeFile(file, text);
