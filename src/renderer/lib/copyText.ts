@@ -4,6 +4,8 @@ import { copyToSystemClipboard } from "./desktopBridge.ts";
 export async function copyText(text: string) {
   try {
     await navigator.clipboard.writeText(text);
+    // Some desktops drop this without a sign; the main process looks and, where the text is missing, writes it again.
+    copyToSystemClipboard(text).catch(() => {});
     return true;
   } catch {
     return copyThroughField(text);
