@@ -82,7 +82,12 @@ export function SettingsSections() {
       <SettingsSection label="Резервные копии" notice="Копия создана">
         <p className="note">Папка копий: /home/anna/Documents/Korvan/backups</p>
       </SettingsSection>
-      <SettingsSection label="Синхронизация" error="Синхронизация: приложение не ответило" loading />
+      <SettingsSection
+        label="Синхронизация"
+        error="Синхронизация: приложение не ответило"
+        reload={async () => {}}
+        loading
+      />
     </Sample>
   );
 }

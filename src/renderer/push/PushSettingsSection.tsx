@@ -21,7 +21,7 @@ export function PushSettingsSection({ activeGroup }: { activeGroup: string | nul
     <SettingsSection
       label="Уведомления"
       error={error && (prefs ? error : `Уведомления: ${error}`)}
-      loading={!prefs && !error}
+      loading={!prefs}
     >
       {prefs && (
         <>

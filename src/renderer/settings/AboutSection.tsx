@@ -12,8 +12,8 @@ const ARCH_LABELS: Record<string, string> = { x64: "64-бит", ia32: "32-бит
 const readAbout = () => callDomain("about.get", {});
 
 export function AboutSection() {
-  const { data: about, error } = useLiveData(readAbout);
-  if (!about) return <SettingsSection label="О программе" error={error} loading={!error} />;
+  const { data: about, error, reload } = useLiveData(readAbout);
+  if (!about) return <SettingsSection label="О программе" {...{ error, reload }} loading />;
 
   const builtAt = formatRuDateTime(about.builtAt);
   const platform = PLATFORM_NAMES[about.platform] ?? about.platform;

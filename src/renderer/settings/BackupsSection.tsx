@@ -64,6 +64,7 @@ export function BackupsSection() {
       label="Резервные копии"
       notice={notice}
       error={error && `Копии: ${error}`}
+      reload={reload}
       loading={!listing}
     >
       {listing && (

@@ -65,6 +65,7 @@ export function SyncSettingsSection() {
     <SettingsSection
       label="Синхронизация"
       error={loadError && `Синхронизация: ${loadError}`}
+      reload={load}
       loading={!snapshot}
     >
       {snapshot && (
