@@ -1,3 +1,4 @@
+import { isSameId } from "../lib/isSameId.ts";
 import { type ServerRecord, textIn } from "../lib/serverRecord.ts";
 
 /** Enough of a text to know it again. */
@@ -23,6 +24,3 @@ function findByBeginning(quote: string, chunks: readonly ServerRecord[]) {
 }
 
 const beginningOf = (text: string) => text.replace(/\s+/g, " ").trim().slice(0, PROBE_LENGTH);
-
-const isSameId = (one: unknown = null, other: unknown = null) =>
-  one !== null && String(one) === String(other);

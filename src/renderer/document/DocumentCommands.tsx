@@ -1,7 +1,8 @@
 import type { DocumentRow } from "../../domain/repositories/DocumentRepository.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import type { IconName } from "../kit/Icon.tsx";
-import type { DocumentAction, Note } from "./useDocumentWork.ts";
+import type { Note } from "../lib/Note.ts";
+import type { DocumentAction } from "./useDocumentWork.ts";
 import "./DocumentCommands.css";
 
 /** What opens a dialog of its own. */

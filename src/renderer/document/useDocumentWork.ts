@@ -2,10 +2,10 @@ import { useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { documentCancelSummary } from "../documents/documentCancelSummary.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import type { Note } from "../lib/Note.ts";
 
 export type ProcessingAction = "reprocess" | "fastReprocess" | "autoTag";
 export type DocumentAction = "open" | "save" | "share" | "cancelProcessing" | ProcessingAction;
-export type Note = { text: string; isError?: boolean };
 
 type DocumentIds = { id: number; server_id: number | null };
 

@@ -2,13 +2,13 @@ import { Block } from "../kit/Block.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { DoneLine } from "../kit/controls/DoneLine.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
-import type { PageNote } from "./usePageEditing.tsx";
+import type { Note } from "../lib/Note.ts";
 
 type Props = {
   /** The pages are being laid out. */
   busy: boolean;
   /** How the last change went. */
-  note: PageNote | null;
+  note: Note | null;
   onAddPages: () => void;
   onEditPages: () => void;
 };

@@ -1,16 +1,15 @@
 import { useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
+import type { Note } from "../lib/Note.ts";
 import { type PageEditPlan, PageEditWizard } from "./PageEditWizard.tsx";
 import { layOut } from "./pageList.ts";
-
-export type PageNote = { text: string; isError?: boolean };
 
 type Props = {
   /** The local id of a PDF that is on the server. */
   id: number;
   /** Hears what is being done and what came of it; null takes the last word back. */
-  onNote: (note: PageNote | null) => void;
+  onNote: (note: Note | null) => void;
   /** The document has another file now. */
   onReplaced: () => void;
 };

@@ -4,10 +4,11 @@ import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
 import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../conferences/conferenceAppLink.ts";
 import { isFormOpen } from "../kit/isFormOpen.ts";
 import { callDomain, popOutTab } from "../lib/desktopBridge.ts";
+import { isSameId } from "../lib/isSameId.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
 import { parseDeepLink } from "../lib/parseDeepLink.ts";
 import { addTab, newTab, readHandedTabs, type TabsState } from "../tabs/model.ts";
-import { isSameId, type Navigation } from "./createNavigation.ts";
+import type { Navigation } from "./createNavigation.ts";
 import type { Session } from "./createSession.ts";
 import { changeTabsOf, defaultSection, type WorkspaceStore, windowGroup } from "./workspace.ts";
 

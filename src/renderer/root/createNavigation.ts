@@ -1,6 +1,7 @@
 import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
 import { formatDocumentRef, type ReferredDocument } from "../documents/documentRef.ts";
 import { callDomain, findOpenEntity, livePopoutTabs } from "../lib/desktopBridge.ts";
+import { isSameId } from "../lib/isSameId.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import {
   addTab,
@@ -171,5 +172,3 @@ function leaveForHub(state: TabsState) {
 }
 
 const hasId = (id: Id | null | undefined): id is Id => id !== undefined && id !== null;
-
-export const isSameId = (a: Id | null, b: Id | null) => a !== null && String(a) === String(b);

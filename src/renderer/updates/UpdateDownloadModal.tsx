@@ -1,8 +1,9 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { formatUpdateVersion } from "../../domain/utils/appVersions.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { ProgressBar } from "../kit/controls/ProgressBar.tsx";
+import { useEvery } from "../kit/hooks/useEvery.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { formatDownloadSize, formatElapsed, formatTransferSpeed } from "./formatDownload.ts";
@@ -98,7 +99,8 @@ export function UpdateDownloadModal({ onClose, isWin, manifest }: Props) {
 
 function Downloading({ download, offer }: { download: Download; offer: OfferedBuild }) {
   const { progress, startedAt, lastProgressAt, speed } = download;
-  const now = useSeconds();
+  const [now, setNow] = useState(Date.now);
+  useEvery(1000, () => setNow(Date.now()));
   const percent = Math.min(100, Math.max(0, Math.round(progress?.percent ?? 0)));
   const total = formatDownloadSize(progress?.total);
   const facts = [
@@ -130,13 +132,3 @@ function Headline({ icon, children }: { icon: "loaderCircle" | "check"; children
 }
 
 const labelOf = (build: OfferedBuild | null) => formatUpdateVersion(build?.version, build?.build);
-
-/** The time, anew every second. */
-function useSeconds() {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  return now;
-}

@@ -1,5 +1,6 @@
-import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from "react";
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { IconButton } from "../kit/controls/IconButton.tsx";
+import { useLatest } from "../kit/hooks/useLatest.ts";
 import { type Listener, Recording, type VoiceState } from "./Recording.ts";
 
 type Props = Listener & {
@@ -18,10 +19,7 @@ const STATES = {
 export function VoiceInputButton({ disabled = false, ref, ...listener }: Props) {
   const [state, setState] = useState<VoiceState>("idle");
   const recording = useRef<Recording>(null);
-  const newestListener = useRef(listener);
-  useLayoutEffect(() => {
-    newestListener.current = listener;
-  });
+  const newestListener = useLatest(listener);
   useEffect(() => () => recording.current?.cancel(), []);
   useImperativeHandle(ref, () => ({ stopAndTranscribe: () => recording.current?.stop() }), []);
 
