@@ -148,6 +148,41 @@ test("damaged data is told of, and its copies do not drive out the last sound on
   ]);
 });
 
+test("what nobody could look at does not count as damaged", async () => {
+  const { profile, uri } = await createProfileWithBackup();
+  const domain = await startDomain(profile);
+  vi.spyOn(domain.secureStore, "encode").mockImplementationOnce(async () => {
+    // Connected while the backup is being made, after the groups were copied.
+    await domain.groupCredentials.upsert("late", {});
+    await addTag(domain, "late", "of the group");
+    return null;
+  });
+  await domain.backupsCreate();
+  expect(await domain.backupsCheckRecovery()).toEqual({});
+
+  const { BackgroundCalls } = await import("../platform/BackgroundCalls.ts");
+  const updated = new Error("Korvan обновлён — перезапустите приложение");
+  vi.spyOn(BackgroundCalls.prototype, "call").mockRejectedValue(updated);
+  await domain.backupsCreate();
+  expect(await domain.backupsCheckRecovery()).toEqual({});
+  await expect(domain.backupsRestore({ uri })).rejects.toThrow(updated.message);
+});
+
+test("without room for all groups there is no backup, and what was written of it goes", async () => {
+  const { profile } = await createProfileWithBackup();
+  const domain = await startDomain(profile);
+  const before = readdirSync(backupsFolder(profile));
+  const groupFile = join(sharedFile(profile), "..", "qel_my_group_1.db");
+  rmSync(`${groupFile}-wal`);
+  // Only then does the copy take a way that can be stopped here.
+  writeFileSync(groupFile, "no database".repeat(1000));
+  vi.spyOn(domain.files, "copyAsync").mockRejectedValue(
+    new Error("ENOSPC: no space left on device, copyfile"),
+  );
+  await expect(domain.backupsCreate()).rejects.toThrow("ENOSPC");
+  expect(readdirSync(backupsFolder(profile))).toEqual(before);
+});
+
 test("a row written during a restore is either in the safety copy or in the restored database", async () => {
   const { profile, uri } = await createProfileWithBackup();
   const domain = await startDomain(profile);

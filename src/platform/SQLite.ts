@@ -205,23 +205,27 @@ export async function copyDatabase({ from, to }: { from: string; to: string }) {
   }
 }
 
-/** What is wrong with a database, null when nothing. One without rows in the table is none of ours. */
+/**
+ * What is wrong with a database, null when nothing. One without rows in the table is none of ours. Fails when nobody can
+ * look, as after an update: that says nothing of the file.
+ */
 export async function findDamage(path: string, { table }: { table: string }) {
-  return await wholeFiles
-    .call(WHOLE_FILE_LIMIT_MS, "inspect", path, table)
-    .catch((error) => (error instanceof Error ? error.message : String(error)));
+  return await wholeFiles.call(WHOLE_FILE_LIMIT_MS, "inspect", path, table);
 }
 
 /** The same, for the thread: blocks until all of the file is read. */
 export function inspect(path: string, table: string) {
-  const engine = openExisting(path);
+  let engine: DatabaseSync | null = null;
   try {
+    engine = openExisting(path);
     const finding = engine.prepare("PRAGMA quick_check(1)").get()?.quick_check;
     if (finding !== "ok") return String(finding);
     if (!engine.prepare("SELECT 1 FROM sqlite_schema LIMIT 1").get()) return NO_TABLES;
     return engine.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() ? null : `no rows in ${table}`;
+  } catch (error) {
+    return error instanceof Error ? error.message : String(error);
   } finally {
-    engine.close();
+    engine?.close();
   }
 }
 

@@ -161,6 +161,7 @@ export class BackupFolder {
     if (!damage) {
       damage = findDatabaseDamage(address);
       this.#damages.set(address, damage);
+      damage.catch(() => this.#damages.delete(address));
     }
     return damage;
   }

@@ -11,7 +11,7 @@ import type { BackupService } from "./BackupService.ts";
 import { groupCompanionOf, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
 import type { DamageNews } from "./DamageNews.ts";
-import { copyDatabaseFiles, databasesFolder, findDatabaseDamage } from "./databaseFiles.ts";
+import { copyDatabaseFiles, databasesFolder, findDatabaseDamage, isDiskFull } from "./databaseFiles.ts";
 
 type Needs = {
   files: FileSystem;
@@ -73,10 +73,17 @@ export class BackupRestore {
    * user reads of it afterwards. After a failure the data are what they were.
    */
   restoreFromBackup(backupUri: string) {
+    return this.#inTurn(() => this.#restore(backupUri).finally(() => this.#clearUp(backupUri)));
+  }
+
+  async #clearUp(backupUri: string) {
     // Only the end of the process leaves the note behind.
-    return this.#inTurn(() =>
-      this.#restore(backupUri).finally(() => this.#files.deleteAsync(this.#noteAddress)),
-    );
+    await this.#files.deleteAsync(this.#noteAddress);
+    const groups = await this.#readManifest(backupUri);
+    // Only what could not be put in place is still there.
+    for (const dbName of [SHARED_DB_NAME, ...groups.map(groupDbName)]) {
+      await this.#sqlite.deleteDatabaseAsync(preparedName(dbName));
+    }
   }
 
   async #restore(backupUri: string) {
@@ -148,6 +155,7 @@ export class BackupRestore {
         if (damage === NO_TABLES) continue;
         if (damage === null) prepared.push(shortName);
       } catch (error) {
+        if (isDiskFull(error)) throw error;
         logGroupFailure(shortName, error);
       }
       saved.push(shortName);
@@ -159,22 +167,15 @@ export class BackupRestore {
     backupUri: string,
     { hasShared, groups }: { hasShared: boolean; groups: string[] },
   ) {
-    try {
-      // The backup is made while nobody can write, so that it holds the very last row.
-      return await this.#database.replaceFiles(() =>
-        this.#backups.createBackupBeforeRestore(async ({ uri: autoBackupUri }) => {
-          console.log("[DatabaseService] Auto-backup created:", autoBackupUri);
-          await this.#files.writeAsStringAsync(this.#noteAddress, backupUri);
-          if (hasShared) await this.#putInPlace(SHARED_DB_NAME);
-          return { autoBackupUri, groupsRestored: await this.#putGroupsInPlace(groups) };
-        }),
-      );
-    } finally {
-      // Only what could not be put in place is still there.
-      for (const dbName of [SHARED_DB_NAME, ...groups.map(groupDbName)]) {
-        await this.#sqlite.deleteDatabaseAsync(preparedName(dbName));
-      }
-    }
+    // The backup is made while nobody can write, so that it holds the very last row.
+    return await this.#database.replaceFiles(() =>
+      this.#backups.createBackupBeforeRestore(async ({ uri: autoBackupUri }) => {
+        console.log("[DatabaseService] Auto-backup created:", autoBackupUri);
+        await this.#files.writeAsStringAsync(this.#noteAddress, backupUri);
+        if (hasShared) await this.#putInPlace(SHARED_DB_NAME);
+        return { autoBackupUri, groupsRestored: await this.#putGroupsInPlace(groups) };
+      }),
+    );
   }
 
   async #putGroupsInPlace(shortNames: string[]) {

@@ -14,7 +14,9 @@ import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
 import type { DamageNews } from "./DamageNews.ts";
 import {
   copyDatabaseFiles,
+  findDatabaseDamage,
   findLastChange,
+  isDiskFull,
   listGroupDatabases,
   moveDatabaseFiles,
   sharedDbPath,
@@ -40,6 +42,7 @@ type Needs = {
   getDataStats: () => Promise<DataStats>;
 };
 
+type CopyOptions = { kind?: string; includeCredentials?: boolean };
 type UpdateBackup = Exclude<BackupMeta["type"], "manual">;
 type Update = { fromVersion?: string | null; toVersion?: string | null };
 
@@ -135,16 +138,31 @@ export class BackupService {
   }
 
   /** One at a time, so that no two share a time stamp and every unfinished file is a leftover. */
-  async #create(options: { kind?: string; includeCredentials?: boolean }) {
+  async #create(options: CopyOptions) {
     await this.#credentialsMirror.renewRows();
     const backup = await this.#inTurn(() => this.#copyAll(options));
-    await this.#tellOfDamage(backup);
+    await this.#tellOfDamage(backup).catch((error) => {
+      console.warn("[BackupService] The copies were not checked:", errorMessage(error));
+    });
     return backup;
   }
 
-  /** A damaged database is saved as well as can be, since nobody knows what can still be read of it. */
-  async #copyAll({ kind = "", includeCredentials = true }): Promise<CreatedBackup> {
+  async #copyAll(options: CopyOptions) {
     const location = await this.#folder.prepare();
+    try {
+      return await this.#copyInto(location, options);
+    } catch (error) {
+      // What is unfinished takes up room, and may be what has filled the disk.
+      await this.#folder.prepare().catch(() => {});
+      throw error;
+    }
+  }
+
+  /** A damaged database is saved as well as can be, since nobody knows what can still be read of it. */
+  async #copyInto(
+    location: string,
+    { kind = "", includeCredentials = true }: CopyOptions,
+  ): Promise<CreatedBackup> {
     const fileName = `qel_backup_${kind}${formatTimestamp()}.db`;
     const uri = location + fileName;
     // It bears the name of a backup only once all that belongs to it is there.
@@ -171,6 +189,8 @@ export class BackupService {
         await this.#copyGroup(path, { to: location + copy, earlier });
         copies.push(copy);
       } catch (error) {
+        // Whoever believes in the backup would lose all that the groups hold.
+        if (isDiskFull(error)) throw error;
         const message = errorMessage(error);
         console.warn(`[BackupService] group sidecar ${shortName} failed (non-fatal):`, message);
       }
@@ -189,11 +209,11 @@ export class BackupService {
     const changedAt = await findLastChange(path);
     const isUnchanged =
       earlier && changedAt && changedAt.getTime() === (await findLastChange(earlier))?.getTime();
-    if (isUnchanged && (await this.#folder.findDamage(earlier)) === null) {
+    if (isUnchanged) {
       try {
-        return await link(toPath(earlier), toPath(to));
+        if ((await this.#folder.findDamage(earlier)) === null) return await link(toPath(earlier), toPath(to));
       } catch {
-        // This disk has no links; a copy does as well.
+        // Nobody could look at it, or this disk has no links; a copy does as well.
       }
     }
     await this.#copyDatabase(path, to);
@@ -220,16 +240,19 @@ export class BackupService {
   }
 
   /** A copy as damaged as its source would show only when the user needs it. */
-  async #tellOfDamage({ uri }: CreatedBackup) {
-    const isDamaged = async (copy: string) => {
-      const damage = await this.#folder.findDamage(copy);
-      return damage !== null && damage !== NO_TABLES;
-    };
+  async #tellOfDamage({ uri, fileName, groupSidecars }: CreatedBackup) {
+    const isDamaged = (damage: string | null) => damage !== null && damage !== NO_TABLES;
     const groups: string[] = [];
-    for (const { shortName } of await listGroupDatabases(this.#files)) {
-      if (await isDamaged(groupCompanionOf(uri, shortName))) groups.push(shortName);
+    for (const { shortName, path } of await listGroupDatabases(this.#files)) {
+      // One that could not be copied may be past reading, or have come only after the copies were made.
+      const isCopied = groupSidecars.includes(groupCompanionOf(fileName, shortName));
+      const damage = isCopied
+        ? await this.#folder.findDamage(groupCompanionOf(uri, shortName))
+        : await findDatabaseDamage(path);
+      if (isDamaged(damage)) groups.push(shortName);
     }
-    await this.#damageNews.report({ place: "data", shared: await isDamaged(uri), groups });
+    const shared = isDamaged(await this.#folder.findDamage(uri));
+    await this.#damageNews.report({ place: "data", shared, groups });
   }
 
   async #purge(operation: string, newestUri: string) {
