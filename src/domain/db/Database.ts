@@ -1,9 +1,18 @@
 import type { SQLite, SQLiteDatabase } from "../../platform/SQLite.ts";
 import type { DatabaseGate } from "./DatabaseGate.ts";
+import { sharedStaleGroupCleanup } from "./migrations/011_shared_stale_group_cleanup.ts";
 
 /** Shared by all groups; it also keeps the data of the default group. */
 export const SHARED_DB_NAME = "qel.db";
 export const DEFAULT_GROUP = "dunmara";
+
+const EMPTY_GROUP_TABLES = `
+  ${sharedStaleGroupCleanup.sql}
+  DELETE FROM document_uploads;
+  DELETE FROM document_downloads;
+  DELETE FROM scan_pages;
+  DELETE FROM scan_sessions;
+`;
 
 /** The short name as it stands in file names. */
 export function sanitizeShortName(shortName: string) {
@@ -63,7 +72,19 @@ export class Database {
     }
   }
 
-  /** Removes the data of a group from this computer; close its database first. */
+  /** Removes the data of a group from this computer. */
+  async deleteGroupData(shortName: string) {
+    if (isDefaultGroup(shortName)) {
+      const db = await this.openShared();
+      await db.withTransactionAsync(() => db.execAsync(EMPTY_GROUP_TABLES));
+      await this.compactShared();
+    } else {
+      await this.closeGroup(shortName);
+      await this.deleteGroupDb(shortName);
+    }
+  }
+
+  /** Close the database first. */
   async deleteGroupDb(shortName: string) {
     if (isDefaultGroup(shortName)) {
       throw new Error(`Refusing to delete shared DB for default group "${sanitizeShortName(shortName)}"`);

@@ -6,6 +6,9 @@ import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
 import { SQLite } from "../../../platform/SQLite.ts";
 import { Database } from "../../db/Database.ts";
 import { DatabaseGate } from "../../db/DatabaseGate.ts";
+import { insertRow } from "../../db/insertRow.ts";
+import { MigrationService } from "../../db/MigrationService.ts";
+import { MIGRATIONS } from "../../db/migrationFiles.ts";
 import { GroupManager } from "./GroupManager.ts";
 
 async function startGroups() {
@@ -19,7 +22,7 @@ async function startGroups() {
   const groups = new GroupManager({ ...client, databases, client: client.savrionClient });
   const hasDatabase = (shortName: string) => existsSync(join(folder, `qel_${shortName}.db`));
   const order = async () => (await groups.listConnections()).map(({ short_name }) => short_name).join(" ");
-  return { ...client, groups, hasDatabase, order };
+  return { ...client, databases, groups, hasDatabase, order };
 }
 
 test("groups are listed as they were used, and the first by name follows a removed one", async () => {
@@ -73,8 +76,11 @@ test("a switch learns who the user is there, once, and needs no server for it", 
   expect(service.log).toHaveLength(1);
 });
 
-test("the default group goes without its database, and the first version's connection with it", async () => {
-  const { groups, groupCredentials, savrionCredentials, logged } = await startGroups();
+test("the default group leaves no rows in the shared database, and the first version's connection goes too", async () => {
+  const { groups, databases, groupCredentials, savrionCredentials } = await startGroups();
+  const shared = await databases.openShared();
+  await MigrationService.apply(shared, MIGRATIONS);
+  await insertRow(shared, "tags", { name: "Договоры", created_at: "", updated_at: "" });
   await savrionCredentials.save({
     email: "a@example.org",
     password: "x",
@@ -84,7 +90,7 @@ test("the default group goes without its database, and the first version's conne
   await groups.addConnection({ short_name: "dunmara" });
   await groups.removeConnection("dunmara");
   expect(await groupCredentials.has("dunmara")).toBe(false);
-  expect(logged()).toContain("deleteGroupDb(dunmara) failed, continuing with credentials wipe:");
+  expect(await shared.getAllAsync("SELECT name FROM tags")).toEqual([]);
   expect(await savrionCredentials.load()).toMatchObject({
     email: "",
     password: "",

@@ -210,8 +210,7 @@ export class GroupManager {
   async #deleteDatabase(shortName: string) {
     const others = (await this.#groupCredentials.list()).filter((other) => other.short_name !== shortName);
     if (others.some((other) => sharesDatabase(other.short_name, shortName))) return;
-    await this.#databases.closeGroup(shortName);
-    await this.#databases.deleteGroupDb(shortName);
+    await this.#databases.deleteGroupData(shortName);
   }
 
   /** The password of a removed group must not stay behind in the record of the first version. */
