@@ -1,5 +1,6 @@
 import { connect, type Socket } from "node:net";
 import type { MessageBus } from "@homebridge/dbus-native";
+import { within } from "./within.ts";
 
 declare module "@homebridge/dbus-native" {
   // The package describes only a part of what it does.
@@ -42,7 +43,7 @@ export class SessionBus {
         error ? reject(new Error(error.message || error.name)) : resolve(value),
       );
     });
-    return await Promise.race([answer, lost, failLate(service)]);
+    return await within(LIMIT_MS, Promise.race([answer, lost]), `${service} does not answer`);
   }
 
   async tell(path: string, service: string, name: string, signature: string, body: unknown[]) {
@@ -87,10 +88,4 @@ export function socketOf(addresses: string | undefined) {
   if (!found) throw new Error("There is no session bus");
   // An abstract socket has no file.
   return connect((kind === "abstract" ? "\0" : "") + decodeURIComponent(name));
-}
-
-function failLate(service: string) {
-  return new Promise<never>((_, reject) => {
-    setTimeout(() => reject(new Error(`${service} does not answer`)), LIMIT_MS).unref();
-  });
 }

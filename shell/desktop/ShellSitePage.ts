@@ -4,12 +4,14 @@ import type { EventParams } from "./DevToolsPipe.ts";
 import { Events } from "./Events.ts";
 import { PAGE_BINDING, questionScript, SHELL_WORLD, siteScript } from "./pageScripts.ts";
 import type { ShellWindow } from "./ShellWindow.ts";
+import { within } from "./within.ts";
 
 /** A page that takes longer for a simple script hangs. */
 const ANSWER_LIMIT_MS = 1000;
 /** Whatever keeps a page busy for so long is ended. */
 const HANG_LIMIT_MS = 10_000;
 const PULSE_MS = 2000;
+const SILENCE = "The page does not answer";
 
 /** Somebody else's page in a window. It gets no bridge, and the main process alone decides when its window closes. */
 export class ShellSitePage implements SitePage {
@@ -36,7 +38,7 @@ export class ShellSitePage implements SitePage {
 
   async run(script: string, { limitMs = ANSWER_LIMIT_MS } = {}) {
     const { session } = await this.#opened;
-    return within(limitMs, evaluate(session, script));
+    return within(limitMs, evaluate(session, script), SILENCE);
   }
 
   async ask(question: SiteQuestion) {
@@ -45,6 +47,7 @@ export class ShellSitePage implements SitePage {
     const { executionContextId } = await within(
       ANSWER_LIMIT_MS,
       session.call("Page.createIsolatedWorld", world),
+      SILENCE,
     );
     return String(await evaluate(session, questionScript(question), executionContextId));
   }
@@ -96,7 +99,7 @@ export class ShellSitePage implements SitePage {
     });
     // A page that hangs is never asked, and its window would stay for ever.
     const pulse = setInterval(() => {
-      within(HANG_LIMIT_MS, session.call("Runtime.evaluate", { expression: "0" })).catch(() =>
+      within(HANG_LIMIT_MS, session.call("Runtime.evaluate", { expression: "0" }), SILENCE).catch(() =>
         session.post("Runtime.terminateExecution"),
       );
     }, PULSE_MS);
@@ -112,16 +115,5 @@ export class ShellSitePage implements SitePage {
 
   #permitsGoingTo(url: string) {
     return this.#events.permits("navigation-started", (prevent) => ({ url, prevent }));
-  }
-}
-
-/** Fails when the answer takes longer; what was asked goes on. */
-async function within<Answer>(limitMs: number, answer: Promise<Answer>) {
-  const { promise: limit, reject } = Promise.withResolvers<never>();
-  const timer = setTimeout(reject, limitMs, new Error("The page does not answer"));
-  try {
-    return await Promise.race([answer, limit]);
-  } finally {
-    clearTimeout(timer);
   }
 }

@@ -1,7 +1,7 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import type { BrowserProcess } from "./BrowserProcess.ts";
 import type { Clipboard } from "./DesktopShell.ts";
 import { HiddenPage } from "./HiddenPage.ts";
+import { within } from "./within.ts";
 
 /** The clipboard may belong to a program that does not answer. */
 const LIMIT_MS = 3000;
@@ -12,7 +12,7 @@ export function createClipboard(browser: () => Promise<BrowserProcess>): Clipboa
 
   async function run(expression: string) {
     try {
-      return await Promise.race([page.run(expression), failLate()]);
+      return await within(LIMIT_MS, page.run(expression), "The clipboard does not answer");
     } catch (error) {
       page.close();
       throw error;
@@ -25,9 +25,4 @@ export function createClipboard(browser: () => Promise<BrowserProcess>): Clipboa
     },
     readText: async () => String(await run("navigator.clipboard.readText()")),
   };
-}
-
-async function failLate(): Promise<never> {
-  await sleep(LIMIT_MS, undefined, { ref: false });
-  throw new Error("The clipboard does not answer");
 }

@@ -1,5 +1,5 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import type { CaptureSource, DesktopShell, DesktopWindow, SitePageEvents } from "../desktop/DesktopShell.ts";
+import { within } from "../desktop/within.ts";
 import { pageUrl } from "./roomPages.ts";
 import {
   addThumbnails,
@@ -51,7 +51,7 @@ async function pickSource(shell: DesktopShell, requester: DesktopWindow, list: L
   const picker = openShareWindow(shell, requester, PICKER);
   picker.show(sharePickerLoadingHtml());
   let sources: CaptureSource[] = [];
-  Promise.race([list(PICKER_THUMBNAIL), failLate()]).then(
+  within(LIST_LIMIT_MS, list(PICKER_THUMBNAIL), "система не отдала список экранов и окон").then(
     (found) => {
       sources = found;
       const items = addThumbnails(buildShareItems(sources), sources);
@@ -113,9 +113,4 @@ function openShareWindow(
     },
     close: () => window.destroy(),
   };
-}
-
-async function failLate(): Promise<never> {
-  await sleep(LIST_LIMIT_MS, undefined, { ref: false });
-  throw new Error("система не отдала список экранов и окон");
 }

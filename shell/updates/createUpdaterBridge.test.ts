@@ -93,7 +93,11 @@ test("a check tells what it has found, and one that fails forgets the offer befo
   await expect(updater.downloadAndInstall()).rejects.toThrow("Нет манифеста обновления");
   expect(await dispatch("updates.isStartupCheckDue")).toEqual({ due: false });
   service.switches.unshift({ match: "/manifest/", status: 200, body: " ".repeat(1024 * 1024 + 1) });
-  expect(await check()).toEqual(["error", "manifest is too large", "check-result"]);
+  expect(await check()).toEqual([
+    "error",
+    expect.stringContaining("more than 1048576 bytes"),
+    "check-result",
+  ]);
   service.switches.unshift({
     match: "/manifest/",
     status: 302,

@@ -1,3 +1,4 @@
+import { readBody } from "../../src/domain/services/client/answers.ts";
 import { fetchFromUpdateHost } from "../../src/domain/services/updates/fetchFromUpdateHost.ts";
 import type { UpdateManifest } from "../../src/domain/utils/bridgeEvents.ts";
 import { Deadline } from "./Deadline.ts";
@@ -20,21 +21,10 @@ export async function fetchManifest(url: string, userAgent: string): Promise<Upd
     if (NOTHING_PUBLISHED.includes(response.status)) return null;
     if (!response.ok) throw new Error(`manifest HTTP ${response.status}`);
     deadline.set(BODY_LIMIT_MS, NO_ANSWER);
-    return toManifest(JSON.parse(await readText(response)));
+    return toManifest(JSON.parse((await readBody(response, { maxBytes: MAX_BYTES })).toString()));
   } finally {
     deadline.end();
   }
-}
-
-async function readText({ body }: Response) {
-  const pieces: Uint8Array[] = [];
-  let size = 0;
-  for await (const piece of body ?? []) {
-    size += piece.length;
-    if (size > MAX_BYTES) throw new Error("manifest is too large");
-    pieces.push(piece);
-  }
-  return Buffer.concat(pieces).toString();
 }
 
 /** What the screens could not show is left out; builds and sizes are read as numbers where they are used. */
