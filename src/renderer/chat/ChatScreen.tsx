@@ -7,6 +7,7 @@ import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
+import { useUserId } from "../profile/useUserId.ts";
 import { useReportOpenEntity, useReportTabTitle } from "../tabs/TabReport.tsx";
 import { Dictation } from "../voice/Dictation.tsx";
 import { VoiceBundlesModal } from "../voice/VoiceBundlesModal.tsx";
@@ -51,7 +52,6 @@ type Props = {
 };
 
 const readUser = () => callDomain("group.activeUser");
-const readUserId = () => callDomain("chat.currentUserId");
 
 /** What lies over the dialog. */
 type Cover = "share" | "fragments" | { traceId: string };
@@ -64,7 +64,7 @@ export function ChatScreen(props: Props) {
   const { text, edited } = input;
   const reading = useAutoRead(dialogId);
   const authorName = useLiveData(readUser, "groups-changed").data?.name?.trim() || "Вы";
-  const userId = useLiveData(readUserId).data ?? null;
+  const userId = useUserId("dialogs-updated");
 
   const { state, dispatch, answer, reload, showFailure } = useDialog({
     dialogId,

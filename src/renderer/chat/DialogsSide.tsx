@@ -10,10 +10,10 @@ import { Segments } from "../kit/controls/Segments.tsx";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
-import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { readLocal, writeLocal } from "../lib/localStore.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
+import { useUserId } from "../profile/useUserId.ts";
 import { DialogsList, titleOfDialog } from "./DialogsList.tsx";
 import { ACCESS_WORDS } from "./dialogAccess.ts";
 import { dialogOwnership } from "./dialogOwnership.ts";
@@ -45,13 +45,12 @@ type OwnFilter = (typeof OWN_FILTERS)[number]["value"];
 const FILTER_KEY = "dialogs-own-filter";
 
 const readFilter = () => OWN_FILTERS.find(({ value }) => value === readLocal(FILTER_KEY))?.value ?? "mine";
-const readUserId = () => callDomain("chat.currentUserId");
 
 /** The list of dialogs, with what finds one, and what can be done with each. */
 export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...props }: Props) {
   const search = useSettled(typed.trim());
   const [filter, setFilter] = useState<OwnFilter>(readFilter);
-  const userId = useLiveData(readUserId).data ?? null;
+  const userId = useUserId("dialogs-updated");
   const { data: dialogs, server, reload, ...list } = useDialogList(search);
   const [menu, setMenu] = useState<{ dialog: DialogRow; x: number; y: number } | null>(null);
   const [accessError, setAccessError] = useState<string | null>(null);
