@@ -9,6 +9,7 @@ import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { DialogViewers } from "./DialogViewers.tsx";
+import { ACCESS_WORDS } from "./dialogAccess.ts";
 import "./DialogShareModal.css";
 
 type Access = { accessLevel: DialogAccess; shareHash: string | null };
@@ -20,28 +21,13 @@ type Props = Access & {
   onUpdated: (access: Access) => void;
 };
 
-const ACCESS_LEVEL_OPTIONS: { value: DialogAccess; label: string; hint: string }[] = [
-  {
-    value: "link",
-    label: "По ссылке",
-    hint: "Только те, у кого есть ссылка, могут просматривать это",
-  },
-  {
-    value: "public",
-    label: "Публичный",
-    hint: "Видно всем, включая анонимных посетителей",
-  },
-  {
-    value: "group_members",
-    label: "Все участники группы",
-    hint: "Любой вошедший участник этой группы может просматривать это",
-  },
-  {
-    value: "invitation_only",
-    label: "Только по приглашению",
-    hint: "Только владелец и добавленные ниже зрители могут просматривать это",
-  },
-];
+const ACCESS_LEVEL_OPTIONS = (["link", "public", "group_members", "invitation_only"] as const).map(
+  (value) => ({
+    value,
+    label: ACCESS_WORDS[value].choice,
+    hint: ACCESS_WORDS[value].hint,
+  }),
+);
 
 /** Who may read a dialog. Each choice takes effect at once. */
 export function DialogShareModal({ dialogId, onClose, onUpdated, ...initial }: Props) {
