@@ -12,6 +12,7 @@ import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import { SectionLinks, type SectionLinksProps } from "../nav/SectionLinks.tsx";
 import { SettingsModal } from "../settings/SettingsModal.tsx";
 import { ChatScreen } from "./ChatScreen.tsx";
+import { dialogDraftKey } from "./chatDraft.ts";
 import type { ChatOptions } from "./chatOptions.ts";
 import { DialogsHero } from "./DialogsHero.tsx";
 import { DialogsSide } from "./DialogsSide.tsx";
@@ -161,7 +162,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
             key={opened.id}
             dialogId={opened.id}
             groupShort={groupShort}
-            draftKey={`chat-draft:${groupKey}:d${opened.id}`}
+            draftKey={dialogDraftKey(groupKey, opened.id)}
             prefillQuery={opened.prefillQuery}
             prefillDraft={opened.prefillDraft}
             prefillSettings={opened.prefillSettings}

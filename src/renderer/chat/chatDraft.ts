@@ -1,3 +1,4 @@
+import { onChatEvent } from "../lib/desktopBridge.ts";
 import { readLocal, removeLocal, writeLocal } from "../lib/localStore.ts";
 
 /** What somebody has begun to ask, as it was when he left. */
@@ -7,3 +8,12 @@ export function writeDraft(key: string, text: string) {
   if (text.trim()) writeLocal(key, text);
   else removeLocal(key);
 }
+
+export const dialogDraftKey = (group: string, dialogId: number) => `chat-draft:${group}:d${dialogId}`;
+
+// Whoever has left the dialog meanwhile finds a question there that has not reached the server.
+onChatEvent(({ kind, payload }) => {
+  if (kind !== "error" || !payload.question || !payload.group) return;
+  const key = dialogDraftKey(payload.group, payload.dialogId);
+  if (!readDraft(key)) writeDraft(key, payload.question);
+});
