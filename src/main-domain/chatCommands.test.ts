@@ -49,11 +49,13 @@ test.each([
   { question: "that is too old", minutes: 31, resumable: false },
   { question: "that is too old, but paused", minutes: 31, paused: true, resumable: true },
   { question: "that was answered", minutes: 20, answered: true, resumable: false },
+  { question: "before one that was asked elsewhere", minutes: 20, askedAgain: true, resumable: false },
 ])("an answer to a question $question is waited for: $resumable", async (situation) => {
-  const { minutes, paused, answered, resumable } = situation;
+  const { minutes, paused, answered, askedAgain, resumable } = situation;
   const { dispatch, sales, onServer, dialogId, inSales, activeJobs } = await startPulled();
   const { created } = addMessage(sales, onServer, { role: "user", content: "Срок?", created: ago(minutes) });
   if (answered) addMessage(sales, onServer, { role: "assistant", content: "Семь дней" });
+  if (askedAgain) addMessage(sales, onServer, { role: "user", content: "А по качеству?" });
   await inSales(async () => {
     const job = { jobId: "j1", label: "Соединение", askedAt: created ?? null };
     await activeJobs.setActiveJob(onServer.id, job);

@@ -1,3 +1,5 @@
+import { timeOf } from "../domain/repositories/messageMatches.ts";
+import type { ActiveJob } from "../domain/services/chat/ActiveJobStore.ts";
 import type { ServiceDialog, ServiceMessage } from "../domain/services/client/dialogs.ts";
 import type { DialogRow, MessageRow, OpenedDialog } from "../domain/utils/chat.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
@@ -23,10 +25,10 @@ const PAUSED_RESUMABLE_MS = 24 * 60 * MINUTE_MS;
 /** Opens a dialog: with what its server has, or as it is here when that cannot be reached. */
 export async function chatGetMessages({ dialogId }: { dialogId: number }): Promise<OpenedDialog> {
   const known = await dialogs.getById(dialogId);
-  let isWaiting = false;
+  let isAnswerDue = false;
   if (known?.server_id && !isOfflineCooldown()) {
     try {
-      isWaiting = await pullDialog(known, known.server_id);
+      isAnswerDue = await pullDialog(known, known.server_id);
     } catch (error) {
       noteOfflineFailure(error);
       console.warn("[main-domain] chat getMessages pull failed:", errorMessage(error));
@@ -35,7 +37,7 @@ export async function chatGetMessages({ dialogId }: { dialogId: number }): Promi
   return {
     dialog: await dialogs.getById(dialogId),
     messages: (await messages.getByDialog(dialogId)).map(withoutSources),
-    resumable: isWaiting || chatFlow.isBusyWith(dialogId),
+    resumable: isAnswerDue || chatFlow.isBusyWith(dialogId),
   };
 }
 
@@ -75,11 +77,15 @@ async function pullDialog(dialog: DialogRow, serverId: number) {
   });
   if (dialog.user_id === null) await dialogs.backfillMetadata(dialog.id, { user_id: detail?.user_id });
   if (await dialogTitles.applyServerDialogTitle(dialog, detail)) emitChatEvent("dialogs-updated", {});
-  return job !== null && isRecentQuestion(sent.at(-1), job.paused ? PAUSED_RESUMABLE_MS : RESUMABLE_MS);
+  return job !== null && isWaiting(sent.at(-1), job);
 }
 
 /** The clock of the server may be a little ahead. */
-function isRecentQuestion(message: ServiceMessage | undefined, maxAgeMs: number) {
-  const ageMs = Date.now() - Date.parse(message?.created ?? "");
-  return message?.role === "user" && ageMs < maxAgeMs && ageMs >= -MINUTE_MS;
+function isWaiting(last: ServiceMessage | undefined, { paused, askedAt }: ActiveJob) {
+  if (last?.role !== "user") return false;
+  const lastAskedAtMs = Date.parse(timeOf(last));
+  // The application ended before the job did, and somebody has asked something else since, on another computer.
+  if (lastAskedAtMs > Date.parse(askedAt ?? "")) return false;
+  const ageMs = Date.now() - lastAskedAtMs;
+  return ageMs < (paused ? PAUSED_RESUMABLE_MS : RESUMABLE_MS) && ageMs >= -MINUTE_MS;
 }

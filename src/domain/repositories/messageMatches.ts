@@ -25,7 +25,9 @@ type Match = { message: ServerMessage; row: ComparedMessage; takesText: boolean 
 const SAME_MOMENT_MS = 5 * 60 * 1000;
 
 export const serverIdOf = ({ id, server_id }: ServerMessage) => id ?? server_id ?? null;
-export const timeOf = ({ created_at, created }: ServerMessage) => created_at ?? created ?? null;
+/** By the server's clock; empty when it has not told. */
+export const timeOf = ({ created_at, created }: Pick<ServerMessage, "created_at" | "created">) =>
+  created_at ?? created ?? "";
 
 /**
  * Finds the rows of a dialog that are messages of the server and don't know it yet: a question whose post was not
@@ -66,7 +68,7 @@ export function matchMessages(rows: ComparedMessage[], messages: ServerMessage[]
 
   /** The clocks of the two sides need not agree, which does no harm to an answer whose question is known. */
   function findSameText(message: ServerMessage) {
-    const ms = Date.parse(timeOf(message) ?? "");
+    const ms = Date.parse(timeOf(message));
     const isSameMoment = (row: ComparedMessage) => Math.abs(Date.parse(row.created_at) - ms) < SAME_MOMENT_MS;
     return unnamedLike(message).find(
       (row) => isSameText(row, message) && (isSameMoment(row) || answersSameQuestion(row, message)),

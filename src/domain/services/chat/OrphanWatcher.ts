@@ -1,4 +1,5 @@
 import type { MessageRepository } from "../../repositories/MessageRepository.ts";
+import { timeOf } from "../../repositories/messageMatches.ts";
 import { answerPrefix, comparableAnswer, u268PrefixSimilar } from "../../utils/answerTexts.ts";
 import type { ChatEvents, Emit } from "../../utils/bridgeEvents.ts";
 import { markStopped } from "../../utils/chat.ts";
@@ -224,8 +225,6 @@ export class OrphanWatcher {
     onEvent("orphan-deleted", { dialogId: localDialogId, dialogServerId, serverId: id });
   }
 }
-
-const timeOf = ({ created, created_at }: ServiceMessage) => created ?? created_at ?? "";
 
 const findLastQuestion = (messages: ServiceMessage[]) => messages.findLast(({ role }) => role === "user");
 

@@ -1,3 +1,4 @@
+import { timeOf } from "../../repositories/messageMatches.ts";
 import { normalizeSources } from "../../utils/answerSources.ts";
 import type { ServerId } from "../../utils/bridgeEvents.ts";
 import type { AnswerStats } from "../../utils/chat.ts";
@@ -193,7 +194,7 @@ export function answerStreaming(
     { id, uuid, content, trace_id, ...message }: ServiceMessage,
   ) {
     flow.end(answer, { answered: content });
-    const createdAt = message.created ?? message.created_at ?? new Date().toISOString();
+    const createdAt = timeOf(message) || new Date().toISOString();
     const traceId = trace_id ?? null;
     const sources = normalizeSources(message.sources);
     await flow.conclude(answer, async () => {

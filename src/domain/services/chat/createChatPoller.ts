@@ -1,3 +1,4 @@
+import { timeOf } from "../../repositories/messageMatches.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
@@ -65,7 +66,7 @@ export function createChatPoller(client: Pick<SavrionClient, "getDialogs" | "get
   }
 
   async function look(current: Watch, { isLast }: { isLast: boolean }) {
-    const count = isLast ? 0 : await countMessages(current.dialogServerId);
+    const count = isLast ? 0 : await countMessages(client, current.dialogServerId);
     if (watch !== current) return;
     stalledTicks = count > baseline ? 0 : stalledTicks + 1;
     if (!isLast && count <= baseline && stalledTicks < STALLED_TICKS_BEFORE_FETCH) return;
@@ -75,12 +76,6 @@ export function createChatPoller(client: Pick<SavrionClient, "getDialogs" | "get
     // Messages that are no answer are not worth a second fetch.
     baseline = Math.max(baseline, count, messages.length);
     return answerTo(current, messages);
-  }
-
-  /** None when the dialog is too old for the first page of the list. */
-  async function countMessages(dialogServerId: number) {
-    const { items } = await client.getDialogs({ limit: LISTED_DIALOGS });
-    return items.find(({ id }) => id === dialogServerId)?.message_count ?? 0;
   }
 
   return {
@@ -100,6 +95,12 @@ export function createChatPoller(client: Pick<SavrionClient, "getDialogs" | "get
   };
 }
 
+/** How many the dialog has on the server; 0 when it is too old for the first page of the list. */
+export async function countMessages(client: Pick<SavrionClient, "getDialogs">, dialogServerId: number) {
+  const { items } = await client.getDialogs({ limit: LISTED_DIALOGS });
+  return items.find(({ id }) => id === dialogServerId)?.message_count ?? 0;
+}
+
 /** The newest one that stands between the question and the next. */
 function answerTo({ question, askedAt, sentAt }: Watch, messages: ServiceMessage[]) {
   const asked = messages.findLast(({ role, content }) => role === "user" && content === question);
@@ -113,5 +114,3 @@ function answerTo({ question, askedAt, sentAt }: Watch, messages: ServiceMessage
     .slice(0, nextQuestion < 0 ? undefined : nextQuestion)
     .findLast(({ role, content }) => role === "assistant" && content?.trim());
 }
-
-const timeOf = ({ created, created_at }: ServiceMessage) => created ?? created_at ?? "";

@@ -1,3 +1,4 @@
+import { timeOf } from "../../repositories/messageMatches.ts";
 import { type ChatSendRequest, DIALOG_MISSING, type DialogRow } from "../../utils/chat.ts";
 import { isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
@@ -7,6 +8,7 @@ import { Answer } from "./Answer.ts";
 import type { AnswerInFlight, ChatFlowNeeds } from "./AnswerInFlight.ts";
 import type { AnswerControl } from "./answerControl.ts";
 import type { AnswerStreaming } from "./answerStreaming.ts";
+import { countMessages } from "./createChatPoller.ts";
 import { type SendAction, sendErrorText, unsavedQuestionText } from "./sendErrorText.ts";
 
 /** How the question is to be answered. */
@@ -14,7 +16,6 @@ type Options = Omit<ChatSendRequest, "dialogId" | "text">;
 
 const JOB_LIMIT_MS = 15_000;
 const TITLE_LENGTH = 60;
-const LISTED_DIALOGS = 20;
 
 /** Brings a question to the server, up to where its answer can be read. */
 export function questionSending(
@@ -72,9 +73,12 @@ export function questionSending(
       activeJobs.setActiveJob(dialogServerId, { jobId, label: "Соединение", askedAt });
       streaming.read(answer, jobId);
       // Only the poller needs it, and a stop must not wait for it.
-      void countMessages(answer).then((count) => {
-        answer.baselineCount = count;
-      });
+      countMessages(client, dialogServerId).then(
+        (count) => {
+          answer.baselineCount = count;
+        },
+        (error) => console.warn("[ChatFlow] baseline getDialogs failed:", errorMessage(error)),
+      );
     } catch (error) {
       await streaming.fail(answer, failureText(error), { isUnsent: answer.questionId === null });
     }
@@ -125,13 +129,15 @@ export function questionSending(
     try {
       const stored = await client.addDialogMessage(answer.dialogServerId, { role: "user", content });
       answer.questionId = stored.id;
-      answer.askedAt = stored.created ?? stored.created_at ?? null;
+      answer.askedAt = timeOf(stored) || null;
       if (rowId !== null) await messages.updateIdentity(rowId, { uuid: stored.uuid, serverId: stored.id });
     } catch (error) {
       console.warn("[ChatFlow] push user msg to server failed:", errorMessage(error));
       const status = statusOf(error);
       if (status === 403 || answer.isOver) throw new Error(sendErrorText(error, "отправить сообщение"));
-      if (status !== undefined) answer.emit("error", { message: unsavedQuestionText(status), soft: true });
+      // Without a session no answer comes either, which is told next.
+      if (status === undefined || status === 401) return;
+      answer.emit("error", { message: unsavedQuestionText(status), soft: true });
     }
   }
 
@@ -172,17 +178,6 @@ export function questionSending(
     const { job_id } = await withinLimit(job, ({ job_id }) => client.cancelQueuedQuery(job_id));
     if (!job_id) throw new Error("Сервер не вернул job_id");
     return job_id;
-  }
-
-  /** Of the dialog on the server, as far as its list tells. */
-  async function countMessages({ dialogServerId }: Answer) {
-    try {
-      const { items } = await client.getDialogs({ limit: LISTED_DIALOGS });
-      return items.find(({ id }) => id === dialogServerId)?.message_count ?? 0;
-    } catch (error) {
-      console.warn("[ChatFlow] baseline getDialogs failed:", errorMessage(error));
-      return 0;
-    }
   }
 
   return { send };
