@@ -38,16 +38,9 @@ test("an empty list asks the server once, and the dialogs follow", async () => {
 
   expect(await dispatch("chat.getDialogs")).toHaveLength(sales.dialogs.length);
   expect(await dispatch("chat.getDialogs", { search: "  " })).toEqual([]);
-  const part = await dispatch("chat.getDialogs", {
-    search: "СДЕЛКИ",
-    part: { offset: 0, limit: 1, withIds: true },
-  });
-  expect(part).toMatchObject({
-    offset: 0,
-    total: 1,
-    items: [{ title: "Где теряются сделки" }],
-    ids: [expect.any(Number)],
-  });
+  expect(await dispatch("chat.getDialogs", { search: "СДЕЛКИ" })).toMatchObject([
+    { title: "Где теряются сделки" },
+  ]);
   expect(listsAsked()).toBe(asked);
 });
 

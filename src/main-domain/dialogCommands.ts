@@ -1,17 +1,16 @@
-import type { DialogRow } from "../domain/utils/chat.ts";
 import { DEFAULT_DIALOG_TITLE } from "../domain/utils/dialogTitle.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { type ListPart, type PartOfList, readPart } from "../domain/utils/listPart.ts";
 import { isRefusal } from "../domain/utils/serviceErrors.ts";
 import { dialogsPullQuiet, isDialogsPullDone } from "./dialogsPullQuiet.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { dialogSync, dialogs, savrionClient } from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
 
 /** The list of dialogs. */
 export const DIALOG_COMMANDS = {
   "chat.getDialogs": orEmpty(chatGetDialogs),
   "chat.dialogsSyncedState": chatDialogsSyncedState,
-  "chat.startupPull": chatStartupPull,
+  "chat.startupPull": orEmpty(chatStartupPull),
   "chat.createDialog": chatCreateDialog,
   "chat.deleteDialog": chatDeleteDialog,
 };
@@ -23,30 +22,23 @@ type DialogsRequest = {
   refresh?: boolean;
   /** Also while the server is left alone because it was not reached a moment ago. */
   userAction?: boolean;
-  part?: ListPart;
 };
 
 /** Answers from this computer. */
-export async function chatGetDialogs({
-  search,
-  refresh,
-  userAction = false,
-  part,
-}: DialogsRequest): Promise<DialogRow[] | PartOfList<DialogRow>> {
+export async function chatGetDialogs({ search, refresh, userAction }: DialogsRequest) {
   const found = await (search ? dialogs.search(search) : dialogs.getAll());
   // An empty list may only mean that nobody has asked the server yet.
   if (refresh || (found.length === 0 && !isDialogsPullDone())) void dialogsPullQuiet({ userAction });
-  if (!part) return found;
-  const byId = new Map(found.map((dialog) => [dialog.id, dialog]));
-  return readPart(part, [...byId.keys()], async (ids) => ids.flatMap((id) => byId.get(id) ?? []));
+  return found;
 }
 
 export async function chatDialogsSyncedState() {
   return isDialogsPullDone();
 }
 
-export async function chatStartupPull() {
-  void dialogsPullQuiet();
+/** Asks the server in the background, without reading any rows. */
+export async function chatStartupPull({ userAction }: Pick<DialogsRequest, "userAction">) {
+  void dialogsPullQuiet({ userAction });
   return { ok: true as const };
 }
 
@@ -58,7 +50,9 @@ export async function chatCreateDialog() {
     title: DEFAULT_DIALOG_TITLE,
     access_level: "group_members",
   });
-  return dialogs.upsertFromServer(dialog);
+  const id = await dialogs.upsertFromServer(dialog);
+  emitChatEvent("dialogs-updated", {});
+  return id;
 }
 
 /** Without a connection the server hears of it with the next sync. What it refuses stays here as well. */
@@ -72,5 +66,6 @@ export async function chatDeleteDialog({ dialogId }: { dialogId: number }) {
     if (isRefusal(error)) throw error;
     console.warn("[main-domain] server dialog delete failed, leaving pending_delete:", errorMessage(error));
   }
+  emitChatEvent("dialogs-updated", {});
   return { deleted: true as const };
 }

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import type { DialogAccess } from "../../domain/utils/chat.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { useServerRefresh } from "../kit/useServerRefresh.ts";
-import { callDomain, callForPart, onChatEvent } from "../lib/desktopBridge.ts";
+import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
 
 const HOUR_MS = 3_600_000;
 const POLL_MS = 2500;
@@ -50,8 +50,7 @@ export function useDialogList(search: string) {
 }
 
 /** The rows are read apart from it. */
-const askServer = ({ byUser }: { byUser: boolean }) =>
-  callForPart("chat.getDialogs", { refresh: true, userAction: byUser }, { offset: 0, limit: 0 });
+const askServer = ({ byUser }: { byUser: boolean }) => callDomain("chat.startupPull", { userAction: byUser });
 
 /** The server is asked every hour, and when the connection is back. */
 function useOccasions(refresh: () => void) {
