@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { MessageRow } from "../../domain/utils/chat.ts";
 import { changeDialog, type DialogChange, type DialogState, UNREAD_DIALOG } from "./dialogState.ts";
 
 const about = { dialogId: 7 };
@@ -56,6 +57,16 @@ test("a question that has not reached the server is shown once when it is asked 
 
 test("a list read while a question is on its way does not take it off the screen", () => {
   expect(textsOf(after(opened, asked, begun, opened))).toEqual(["Какие риски?"]);
+});
+
+test("a question that was asked just now gets its time and its server id; what came from elsewhere waits", () => {
+  const row = { id: 3, role: "user", content: "Какие риски?", server_id: 8 } as MessageRow;
+  const described = (...messages: MessageRow[]): DialogChange => ({
+    kind: "described",
+    payload: { dialog: null, messages, earlierCount: 0 },
+  });
+  expect(after(opened, asked, described(row)).messages).toEqual([row]);
+  expect(after(opened, asked, described(row, row)).messages).toHaveLength(1);
 });
 
 test("a soft error leaves the answer to go on", () => {

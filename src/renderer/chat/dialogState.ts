@@ -39,12 +39,16 @@ export type DialogState = {
   error: string | null;
 };
 
+/** The last messages of a dialog as they stand here. */
+type DialogEnd = Omit<OpenedDialog, "resumable"> & { earlierCount: number };
+
 /** What the screen itself brings about. */
 type OwnChanges = {
-  /** The end of the dialog as it stands here, while the whole of it is on its way. */
-  glimpsed: Omit<OpenedDialog, "resumable"> & { earlierCount: number };
+  /** While the whole of the dialog is on its way. */
+  glimpsed: DialogEnd;
   opened: Omit<OpenedDialog, "resumable">;
-  described: { dialog: DialogRow | null };
+  /** After a change that its own event does not tell whole. */
+  described: DialogEnd;
   failed: { message: string };
   asked: Record<never, never>;
   tried: Record<never, never>;
@@ -77,7 +81,7 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
       return { ...state, dialog, messages: withQuestion(messages, state), earlierCount: 0 };
     }
     case "described":
-      return { ...state, dialog: payload.dialog };
+      return { ...state, dialog: payload.dialog, messages: withStored(state, payload) };
     case "failed":
       return { ...state, error: payload.message, messages: state.messages ?? [] };
     case "asked":
@@ -154,6 +158,13 @@ function addQuestion(messages: DialogState["messages"], content: string): Dialog
 function markUnsent(messages: DialogState["messages"], question: string) {
   const index = messages?.findLastIndex(({ role, content }) => role === "user" && content === question);
   return messages?.map((message, at) => (at === index ? { ...message, uuid: null } : message));
+}
+
+/** A message of the moment learns its time and what the server calls it. Those that came from elsewhere wait for a reload. */
+function withStored({ messages, earlierCount }: DialogState, stored: DialogEnd) {
+  const count = earlierCount + (messages?.length ?? 0);
+  if (!messages || count !== stored.earlierCount + stored.messages.length) return messages;
+  return [...messages.slice(0, stored.earlierCount - earlierCount), ...stored.messages];
 }
 
 /** The question of the moment is stored a little after it is shown. */

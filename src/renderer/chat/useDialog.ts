@@ -37,7 +37,10 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
   );
   const reload = useCallback(() => read().catch(showFailure), [read, showFailure]);
 
-  /** Its title and who may read it also change elsewhere, and it can be deleted there. */
+  /**
+   * Its title and who may read it also change elsewhere, and it can be deleted there. What was asked just now can be
+   * changed once it is known when the server got it.
+   */
   async function describe() {
     const newest = await callDomain("chat.getNewestMessages", { dialogId }).catch(() => null);
     if (newest?.dialog) dispatch({ kind: "described", payload: newest });
@@ -64,7 +67,7 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
     if ((about.dialogId ?? dialogId) !== dialogId || (about.group ?? group) !== group) return;
     if (change.kind === "token") return answer.add(change.payload.text);
     if (change.kind === "streaming-start") answer.clear();
-    if (change.kind === "dialogs-updated") describe();
+    if (["dialogs-updated", "done", "stopped"].includes(change.kind)) describe();
     if (change.kind === "orphan-fixed" || change.kind === "orphan-deleted") reload();
     dispatch(change);
     onChange(change);
