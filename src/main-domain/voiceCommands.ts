@@ -1,8 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { makerAddress } from "../domain/services/makerAddress.ts";
 import { VOICE_BUNDLES } from "../domain/services/voice/voiceBundles.ts";
-import { MAKER_ADDRESS } from "../domain/utils/settings.ts";
-import { validateUpdateHost } from "../domain/utils/updateHostGuard.ts";
 import type { ResolvedVoiceEngine, VoiceEngineId } from "../domain/utils/voiceEngines.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { preferences, voiceBundles, voiceDownloader } from "./services.ts";
@@ -116,8 +115,7 @@ export async function voiceDownload({ engineId }: Bundle) {
 }
 
 async function startDownload(engineId: VoiceEngineId) {
-  const override = await preferences.getUpdateHostOverride().catch(() => null);
-  voiceDownloader.start(engineId, validateUpdateHost(override) ?? MAKER_ADDRESS);
+  voiceDownloader.start(engineId, await makerAddress(preferences));
 }
 
 export async function voiceCancelDownload({ engineId }: Bundle) {

@@ -1,6 +1,5 @@
 import { CATEGORY_PREF_KEYS } from "../../utils/categoryPrefKeys.ts";
-import { MAKER_ADDRESS } from "../../utils/settings.ts";
-import { validateUpdateHost } from "../../utils/updateHostGuard.ts";
+import { makerAddress } from "../makerAddress.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import type { PushPrefsSnapshot } from "../preferences/pushPreferences.ts";
 
@@ -27,9 +26,8 @@ export class PushGateway {
     this.#preferences = preferences;
   }
 
-  async origin() {
-    const override = await this.#preferences.getUpdateHostOverride().catch(() => null);
-    return validateUpdateHost(override) ?? MAKER_ADDRESS;
+  origin() {
+    return makerAddress(this.#preferences);
   }
 
   /** Wants the news of the group to be sent to `endpoint`. */
