@@ -5,14 +5,15 @@ type ListEvent = "tags-updated" | "articles-updated" | "conferences-updated";
 
 /**
  * Brings a list up to date behind the answer that this computer has just given. The event tells the windows to read it
- * again; with `alwaysEvent` it also comes when nothing was pulled, and tells whether the server was reached.
+ * again; with `alwaysEvent` it also comes when nothing was pulled, and tells whether the server was reached. For the
+ * user a server is asked again that was not reached a moment ago.
  */
 export async function backgroundPull(
   pull: () => Promise<{ pulled: number }>,
   kind: ListEvent,
-  { alwaysEvent = false } = {},
+  { alwaysEvent = false, byUser = false } = {},
 ) {
-  if (isOfflineCooldown()) return emitChatEvent(kind, { offline: true });
+  if (isOfflineCooldown() && !byUser) return emitChatEvent(kind, { offline: true });
   try {
     const { pulled } = await pull();
     if (alwaysEvent || pulled > 0) emitChatEvent(kind, { offline: false });

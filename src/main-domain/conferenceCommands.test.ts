@@ -48,6 +48,18 @@ test("without a connection a conference opens at once, and is completed later", 
   expect((await dispatch("conf.get", { id })).guestUrl).not.toBeNull();
 });
 
+test("a refresh by the user asks a server that was just lost, and sends what was made meanwhile", async () => {
+  const { dispatch, service, events, group } = await startConferences();
+  await service.goAway();
+  await dispatch("conf.list", { refresh: true });
+  await expect.poll(() => events.at(-1)?.payload).toEqual({ offline: true });
+  await dispatch("conf.save", { fields: { title: "Итоги" } });
+  await expect.poll(() => events.at(-1)?.payload).toEqual({});
+  await service.comeBack();
+  await dispatch("conf.list", { refresh: true, userRefresh: true });
+  await expect.poll(() => group.conferences.at(-1)?.title).toBe("Итоги");
+});
+
 test("what the server has deleted goes from here, unless the server finds nothing at all", async () => {
   const { dispatch, service, group, id } = await startConferences();
   group.conferences.shift();

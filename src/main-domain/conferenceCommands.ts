@@ -38,12 +38,28 @@ export const CONFERENCE_COMMANDS = {
 /** By its id on this computer. */
 type Conference = { id: number };
 
-/** Answers from this computer; with `refresh`, a "conferences-updated" follows when the server's list is here. */
-export async function confList({ refresh, ...filter }: ConferenceFilter & { refresh?: boolean }) {
+type ListRequest = ConferenceFilter & {
+  /** Asks the server in the background; a "conferences-updated" follows. */
+  refresh?: boolean;
+  /** Also while the server is left alone because it was not reached a moment ago. */
+  userRefresh?: boolean;
+};
+
+/** Answers from this computer. */
+export async function confList({ refresh, userRefresh = false, ...filter }: ListRequest) {
   if (refresh === true) {
-    void backgroundPull(conferenceSync.pull, "conferences-updated", { alwaysEvent: true });
+    const bring = userRefresh ? pullAndPush : conferenceSync.pull;
+    void backgroundPull(bring, "conferences-updated", { alwaysEvent: true, byUser: userRefresh });
   }
   return conferences.getFiltered(filter);
+}
+
+/** A conference that was made without a connection can be entered only when the server has it. */
+async function pullAndPush() {
+  const pulled = await conferenceSync.pull();
+  // What fails has been logged, and waits for the next sync.
+  await conferenceSync.push().catch(() => {});
+  return pulled;
 }
 
 export type ConferenceGetResult = ConferenceInviteBlock & {

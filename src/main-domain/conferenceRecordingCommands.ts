@@ -25,11 +25,7 @@ export async function confSyncRecordings({ id }: Conference) {
   const { server_id } = await requireServerConference(id);
   await savrionClient.syncConferenceRecordings(server_id);
   await pullConferencesQuietly();
-  try {
-    await readRecordings(id, server_id);
-  } catch (error) {
-    console.warn("[main-domain] recordings detail fetch:", errorMessage(error));
-  }
+  await readRecordings(id, server_id).catch(logAs("[main-domain] recordings detail fetch:"));
   return recordingsOf(id);
 }
 
@@ -44,7 +40,7 @@ export async function confRecordingPublish({ id, recordingId }: Recording) {
   const { server_id } = await requireServerConference(id);
   const { state } = (await savrionClient.toggleRecordingPublish(server_id, recordingId)) ?? {};
   if (state) await conferences.setRecordingState(recordingId, state);
-  else await readRecordings(id, server_id);
+  else await readRecordings(id, server_id).catch(logAs("[confRecordingPublish] refresh failed:"));
   return recordingsOf(id);
 }
 
@@ -91,6 +87,9 @@ export async function confDocumentWebUrl({ documentId }: { documentId?: number |
 async function readRecordings(id: number, serverId: number) {
   await conferences.replaceRecordings(id, await savrionClient.getConferenceRecordings(serverId));
 }
+
+/** For a list that only shows what has been done already. */
+const logAs = (what: string) => (error: unknown) => console.warn(what, errorMessage(error));
 
 async function recordingsOf(id: number) {
   return { recordings: await conferences.getRecordings(id) };

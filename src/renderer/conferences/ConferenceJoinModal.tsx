@@ -47,7 +47,9 @@ export function ConferenceJoinModal({ initialUrl = "", onClose, onClaimed }: Pro
         // An answer about another link would send the user to the wrong server.
         if (turn === newestLink.current) setFound(answer);
       } catch (error) {
-        if (turn === newestLink.current) throw error;
+        if (turn !== newestLink.current) return;
+        setFound(null);
+        throw error;
       }
     });
   const checkInvitation = useEffectEvent(check);

@@ -131,7 +131,10 @@ export function ConferenceRows({ conferences, bySection, query, running, ...prop
 function drawConference(conference: ConferenceRow) {
   const isLive = conference.status === "live";
   const { t1, t2 } = conferenceWhenLabels(conference, new Date());
-  const { shown, more, total } = avatarStack(conferenceMembers(conference));
+  const members = conferenceMembers(conference);
+  const { shown, more, total } = avatarStack(members);
+  // Lists of the server only number people; their names come when the conference is opened.
+  const hasFaces = members.some(({ name, email }) => name || email);
   return (
     <>
       {isLive ? <LiveDot /> : <span />}
@@ -148,7 +151,7 @@ function drawConference(conference: ConferenceRow) {
       </span>
       {total > 0 && (
         <span className="conference-people" title={`Участники: ${participantsCountText(total)}`}>
-          <Faces people={shown} more={more}>
+          <Faces people={hasFaces ? shown : []} more={hasFaces ? more : 0}>
             {participantsCountText(total)}
           </Faces>
         </span>

@@ -45,7 +45,7 @@ export function ConferenceTab({ conferenceId, activeGroup, onBack, onOpenDocumen
   // The way back is that of the tab on view, and a form that is open holds what somebody has written.
   const mustLeave = conference && (isRefused || isConferenceDeleted(loaded.error)) && isShown && !edited;
   const leave = useEffectEvent(() => {
-    if (conference) closeConferenceRoomWindows(roomIdsOf(conference)());
+    if (conference) closeConferenceRoomWindows({ localId: conference.id, serverId: conference.server_id });
     onBack();
   });
   useEffect(() => {

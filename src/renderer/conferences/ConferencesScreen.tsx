@@ -47,7 +47,8 @@ type Props = SectionWays & {
 const LIVE_REFRESH_MS = 30_000;
 const LINK_HINT_MS = 2000;
 
-const askServer = () => callDomain("conf.list", { refresh: true });
+const askServer = ({ byUser }: { byUser: boolean }) =>
+  callDomain("conf.list", { refresh: true, userRefresh: byUser });
 
 /** The conferences of the group, from this computer; the server's are brought in the background. */
 export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...ways }: Props) {

@@ -23,6 +23,6 @@ test("people stand in the row once, however many parts they have", () => {
 
 test("whom the server has only numbered is a member, too", () => {
   const listed = { ...conference, moderators_info: "[]", watchers_info: "{" };
-  expect(conferenceMembers(listed)).toEqual([]);
+  expect(conferenceMembers(listed)).toEqual([{ id: 1 }, { id: 2 }]);
   expect(conferenceMembersOf(listed)).toEqual({ moderators: [{ id: 1 }], watchers: [{ id: 2 }, { id: 1 }] });
 });

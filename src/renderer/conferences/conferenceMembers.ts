@@ -5,20 +5,17 @@ import { avatarColor, avatarInitials } from "../lib/avatar.ts";
 /** Somebody by his id on the server. Name and e-mail are known once the conference itself was read there. */
 export type ConferenceMember = { id: number; name?: string | null; email?: string | null };
 
-type Members = Pick<ConferenceRow, "moderators_info" | "watchers_info">;
+type Members = Pick<ConferenceRow, "moderators_info" | "watchers_info" | "moderator_ids" | "watcher_ids">;
 
-/** Those whom one can show: moderators first, nobody twice. */
+/** Moderators first, nobody twice. */
 export function conferenceMembers(conference: Members) {
-  const moderators = membersIn(conference.moderators_info);
+  const { moderators, watchers } = conferenceMembersOf(conference);
   const moderatorIds = moderators.map(({ id }) => id);
-  const watchers = membersIn(conference.watchers_info).filter(({ id }) => !moderatorIds.includes(id));
-  return [...moderators, ...watchers];
+  return [...moderators, ...watchers.filter(({ id }) => !moderatorIds.includes(id))];
 }
 
-/** All of them, also those of whom only the id is known. */
-export function conferenceMembersOf(
-  conference: Members & Pick<ConferenceRow, "moderator_ids" | "watcher_ids">,
-) {
+/** By their parts, also those of whom only the id is known. */
+export function conferenceMembersOf(conference: Members) {
   return {
     moderators: known(conference.moderators_info, conference.moderator_ids),
     watchers: known(conference.watchers_info, conference.watcher_ids),

@@ -15,8 +15,9 @@ export function useLedOnly() {
   return {
     isOn,
     isKnown: userId !== null,
-    isWanted: ({ moderator_ids }: Pick<ConferenceRow, "moderator_ids">) =>
-      !isOn || idsInJson(moderator_ids).includes(userId),
+    isWanted: ({ server_id, moderator_ids }: Pick<ConferenceRow, "server_id" | "moderator_ids">) =>
+      // Whoever makes a conference leads it, and the server says so once it knows of it.
+      !isOn || server_id === null || idsInJson(moderator_ids).includes(userId),
     toggle() {
       setIsChosen(!isChosen);
       writeLocal(KEY, isChosen ? "0" : "1");
