@@ -189,17 +189,14 @@ export class BackupService {
         await this.#copyGroup(path, { to: location + copy, earlier });
         copies.push(copy);
       } catch (error) {
-        // Whoever believes in the backup would lose all that the groups hold.
-        if (isDiskFull(error)) throw error;
-        const message = errorMessage(error);
-        console.warn(`[BackupService] group sidecar ${shortName} failed (non-fatal):`, message);
+        goOnWithout(`group sidecar ${shortName}`, error);
       }
     }
     if (copies.length > 0) {
       const manifest = JSON.stringify({ groups: copies });
-      await this.#files.writeAsStringAsync(location + manifestOf(fileName), manifest).catch((error) => {
-        console.warn("[BackupService] groups manifest failed (non-fatal):", errorMessage(error));
-      });
+      await this.#files
+        .writeAsStringAsync(location + manifestOf(fileName), manifest)
+        .catch((error) => goOnWithout("groups manifest", error));
     }
     return copies;
   }
@@ -224,7 +221,7 @@ export class BackupService {
     try {
       return await this.#credentials.write(uri);
     } catch (error) {
-      console.warn("[BackupService] Creds sidecar failed (non-fatal):", errorMessage(error));
+      goOnWithout("Creds sidecar", error);
       return null;
     }
   }
@@ -260,4 +257,10 @@ export class BackupService {
       console.warn(`[BackupService.${operation}] purge failed (non-fatal):`, errorMessage(error));
     });
   }
+}
+
+/** A part that fails leaves a backup of the others. On a full disk nothing more would come, and nobody would notice. */
+function goOnWithout(part: string, error: unknown) {
+  if (isDiskFull(error)) throw error;
+  console.warn(`[BackupService] ${part} failed (non-fatal):`, errorMessage(error));
 }
