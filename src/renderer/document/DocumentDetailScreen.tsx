@@ -106,7 +106,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
         title="Документ"
         backLabel="Документы"
         onBack={onBack}
-        actions={
+        lead={
           doc && serverId !== null && onAskDocNewDialog && <AskButton onAsk={() => onAskDocNewDialog(doc)} />
         }
       >

@@ -10,7 +10,9 @@ type Props = {
   state?: ReactNode;
   onBack: () => void;
   backLabel?: string;
-  /** What can be done on the screen; it stays beside the title in a narrow window. */
+  /** What people do most with what is shown. It stands before the ways. */
+  lead?: ReactNode;
+  /** What else can be done on the screen; it stays beside the title in a narrow window. */
   actions?: ReactNode;
   /** What leads on from here. */
   children: ReactNode;
@@ -22,6 +24,7 @@ export function ScreenHeader({
   state,
   onBack,
   backLabel = "Группы",
+  lead,
   actions,
   children,
 }: Props) {
@@ -37,6 +40,7 @@ export function ScreenHeader({
         </h1>
         {state}
       </div>
+      {lead && <div className="screen-actions">{lead}</div>}
       <div className="screen-ways">{children}</div>
       {actions && <div className="screen-actions">{actions}</div>}
     </header>
