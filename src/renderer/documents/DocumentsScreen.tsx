@@ -82,7 +82,7 @@ export function DocumentsScreen({
     list.reload();
   });
   const { step, isSending, notice } = upload.state;
-  const isNaming = step === "method" || step === "names";
+  const isNaming = ["method", "names", "merge"].includes(step);
 
   const opener = useFileOpener();
   const [opened, setOpened] = useTimedState<string | null>(null, 4000);
