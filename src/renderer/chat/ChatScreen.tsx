@@ -146,7 +146,10 @@ export function ChatScreen(props: Props) {
   const uncover = () => setCover(null);
   const actions = useMemo(
     () => ({
-      onEdit: beginEdit,
+      onEdit(message: ShownMessage) {
+        beginEdit(message);
+        field.current?.focus();
+      },
       onOpenDocumentRef,
       onOpenTrace: (traceId: string) => setCover({ traceId }),
       onShare: () => setCover("share"),
@@ -184,7 +187,7 @@ export function ChatScreen(props: Props) {
           earlierCount={state.earlierCount}
           answer={answer}
           isStreaming={isStreaming}
-          authorName={authorName}
+          authorName={isForeign ? null : authorName}
           canEdit={!isForeign && !isStreaming && !edited}
           actions={actions}
         />
@@ -231,7 +234,13 @@ export function ChatScreen(props: Props) {
           }
           above={
             edited ? (
-              <EditNote isSaving={isSaving} onCancel={input.endEdit} />
+              <EditNote
+                isSaving={isSaving}
+                onCancel={() => {
+                  input.endEdit();
+                  field.current?.focus();
+                }}
+              />
             ) : (
               <ChatControlsPanel
                 options={options}

@@ -15,7 +15,7 @@ export type MessageActions = {
 
 type Props = {
   message: ShownMessage;
-  authorName: string;
+  authorName: string | null;
   /** The assistant is still writing it. */
   isGrowing: boolean;
   canEdit: boolean;

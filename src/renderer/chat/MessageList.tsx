@@ -11,7 +11,8 @@ type Props = {
   earlierCount: number;
   answer: GrowingAnswer;
   isStreaming: boolean;
-  authorName: string;
+  /** Of the questions; null when somebody else has asked them. */
+  authorName: string | null;
   canEdit: boolean;
   actions: MessageActions;
 };

@@ -8,8 +8,8 @@ import { parseMessageStats } from "./messageStats.ts";
 
 type Props = {
   message: ShownMessage;
-  /** The user's own name. */
-  authorName: string;
+  /** Null when nobody knows who has asked. */
+  authorName: string | null;
   onOpenTrace: (traceId: string) => void;
   onShare: () => void;
   onEdit?: () => void;
@@ -28,7 +28,7 @@ export function MessageMetaRow({ message, authorName, onOpenTrace, onShare, onEd
     <div className="message-meta">
       {createdAt && (
         <span title={formatChatTimeFull(createdAt)}>
-          {isOwn ? authorName : "Korvan"} • {formatChatTimeShort(createdAt)}
+          {[isOwn ? authorName : "Korvan", formatChatTimeShort(createdAt)].filter(Boolean).join(" • ")}
         </span>
       )}
       {stats?.summary &&
