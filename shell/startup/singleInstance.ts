@@ -1,14 +1,11 @@
-import { join } from "node:path";
 import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
 import { CHANNELS } from "../bridge/channels.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
+import { findInstallation } from "../updates/updateMarks.ts";
 import { createWindow } from "../windows/createWindow.ts";
 import { raise, type WindowRegistry } from "../windows/WindowRegistry.ts";
 import { extractDeeplink } from "./commandLine.ts";
 import { openLinkWhenLoaded } from "./deepLinks.ts";
-import { readStateFile } from "./stateFile.ts";
-
-const INSTALLING_MS = 120_000;
 
 /**
  * Whether this process is the running application. When it is not, the user learns why nothing opens while an
@@ -20,8 +17,7 @@ export function takeSingleInstanceLock(shell: DesktopShell) {
     shell.on("quit-ended", () => shell.releaseSingleInstanceLock());
     return true;
   }
-  const installingSince = Number(readStateFile(join(shell.folder("userData"), "update-installing"))?.at);
-  if (installingSince && Date.now() - installingSince < INSTALLING_MS) {
+  if (findInstallation(shell.folder("userData"))) {
     shell.showBlockingMessageBox({
       title: "Устанавливается обновление",
       message: "Обновление Korvan сейчас устанавливается.",

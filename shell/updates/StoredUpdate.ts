@@ -5,9 +5,7 @@ import type { DownloadedUpdate } from "../../src/domain/services/updates/UpdateT
 import { toBuildNumber } from "../../src/domain/utils/appVersions.ts";
 import { readStateFile, writeStateFile } from "../startup/stateFile.ts";
 import { removeIfPossible } from "./applyUpdate.ts";
-
-/** While an installation may still be running, nobody knows its outcome. */
-const INSTALLING_MS = 120_000;
+import { failedPatchFile, INSTALLING_MS } from "./updateMarks.ts";
 
 type Running = { version: string; build: number | null };
 
@@ -21,7 +19,7 @@ export class StoredUpdate {
 
   constructor({ userDataFolder, running }: { userDataFolder: string; running: Running }) {
     this.#file = join(userDataFolder, "pending-update.json");
-    this.#failedPatchFile = join(userDataFolder, "delta-failed");
+    this.#failedPatchFile = failedPatchFile(userDataFolder);
     this.#running = running;
     this.#current = this.#restore();
   }
@@ -95,6 +93,7 @@ export class StoredUpdate {
       return null;
     }
     const isFailedPatch = this.#isFailedPatch(update);
+    // While an installation may still be running, nobody knows its outcome.
     if (isFailedPatch || Date.now() - Number(record.installedAt) > INSTALLING_MS) this.#failed = update;
     if (isFailedPatch) {
       removeIfPossible(this.#file);

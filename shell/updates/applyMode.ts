@@ -1,8 +1,9 @@
-import { appendFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { appendFileSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { applyUpdate, type PatchApplyResult } from "./applyUpdate.ts";
 import { sleepSync } from "./changeFiles.ts";
 import { startDetached } from "./startDetached.ts";
+import { failedPatchFile, findInstallation, installingFile } from "./updateMarks.ts";
 
 type Options = {
   /** What follows `--apply-update` on the command line. */
@@ -15,8 +16,6 @@ type Options = {
   lockLimitMs?: number;
 };
 
-/** How long a wish to install counts. */
-const INSTALLING_MS = 120_000;
 const LOCK_PAUSE_MS = 500;
 
 /**
@@ -25,12 +24,12 @@ const LOCK_PAUSE_MS = 500;
  */
 export function runApplyMode(options: Options) {
   const { patchPath, resourcesPath, userDataFolder, executable, lock, lockLimitMs = 15_000 } = options;
-  const installingFile = join(userDataFolder, "update-installing");
-  const failedFile = join(userDataFolder, "delta-failed");
+  const installing = installingFile(userDataFolder);
+  const failed = failedPatchFile(userDataFolder);
   const log = (text: string) => logUpdate(userDataFolder, text);
 
-  const forceRun = wantsRestart(installingFile);
-  quietly(() => writeFileSync(installingFile, JSON.stringify({ at: Date.now(), forceRun })));
+  const forceRun = findInstallation(userDataFolder)?.forceRun ?? false;
+  quietly(() => writeFileSync(installing, JSON.stringify({ at: Date.now(), forceRun })));
 
   let result: PatchApplyResult | { ok: false; error: string };
   if (!patchPath) {
@@ -40,30 +39,21 @@ export function runApplyMode(options: Options) {
   } else {
     // The patch is not to blame, so it stays on offer.
     log(JSON.stringify({ ok: false, error: "single-instance lock занят — пропуск применения" }));
-    quietly(() => rmSync(installingFile, { force: true }));
+    quietly(() => rmSync(installing, { force: true }));
     return 1;
   }
 
   log(JSON.stringify(result));
-  quietly(() => rmSync(installingFile, { force: true }));
+  quietly(() => rmSync(installing, { force: true }));
   if (!result.ok) {
-    quietly(() => writeFileSync(failedFile, JSON.stringify(result)));
+    quietly(() => writeFileSync(failed, JSON.stringify(result)));
     return 1;
   }
-  quietly(() => rmSync(failedFile, { force: true }));
+  quietly(() => rmSync(failed, { force: true }));
   lock.release();
   // Without the restart the user starts the application himself.
   if (forceRun) startDetached("restart", [executable], log);
   return 0;
-}
-
-function wantsRestart(installingFile: string) {
-  try {
-    const { at, forceRun } = JSON.parse(readFileSync(installingFile, "utf8"));
-    return forceRun === true && Date.now() - at < INSTALLING_MS;
-  } catch {
-    return false;
-  }
 }
 
 /** The application that has started this process may still be ending. */

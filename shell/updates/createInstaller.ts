@@ -9,6 +9,7 @@ import { removeIfPossible } from "./applyUpdate.ts";
 import { fileSize, type StoredUpdate } from "./StoredUpdate.ts";
 import { startDetached } from "./startDetached.ts";
 import type { VerifiedStart } from "./startVerified.ts";
+import { installingFile } from "./updateMarks.ts";
 
 type Options = {
   shell: DesktopShell;
@@ -29,16 +30,16 @@ export function createInstaller({ shell, stored, isInConference }: Options) {
   const isWindows = shell.process.platform === "win32";
   const userDataFolder = shell.folder("userData");
   // Tells a start during the installation why nothing opens, and the patch mode to start the application again.
-  const installingFile = join(userDataFolder, "update-installing");
+  const installing = installingFile(userDataFolder);
   /** The user waits for the new build. */
   let isAskedFor = false;
 
-  removeIfPossible(installingFile);
+  removeIfPossible(installing);
   if (isWindows) {
     shell.on("quit-ended", installOnQuit);
     shell.on("quit-called-off", () => {
       isAskedFor = false;
-      removeIfPossible(installingFile);
+      removeIfPossible(installing);
     });
   }
 
@@ -97,7 +98,7 @@ export function createInstaller({ shell, stored, isInConference }: Options) {
         return refuse("Идёт видеоконференция — выйдите из неё, и обновление можно будет установить");
       }
       isAskedFor = true;
-      writeStateFile(installingFile, { at: Date.now(), forceRun: true });
+      writeStateFile(installing, { at: Date.now(), forceRun: true });
       shell.quit();
       return { ok: true };
     },

@@ -1,0 +1,18 @@
+import { join } from "node:path";
+import { readStateFile } from "../startup/stateFile.ts";
+
+// By these files the starts of the application tell each other of an update.
+
+/** An older mark was left behind. */
+export const INSTALLING_MS = 120_000;
+
+export const installingFile = (userDataFolder: string) => join(userDataFolder, "update-installing");
+
+/** Names the patch that could not be applied. */
+export const failedPatchFile = (userDataFolder: string) => join(userDataFolder, "delta-failed");
+
+/** The installation that may be running now; with `forceRun` the user waits for the new build. */
+export function findInstallation(userDataFolder: string) {
+  const mark = readStateFile(installingFile(userDataFolder));
+  return mark && Date.now() - Number(mark.at) < INSTALLING_MS ? { forceRun: mark.forceRun === true } : null;
+}
