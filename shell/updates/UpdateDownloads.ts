@@ -6,6 +6,7 @@ import type { DownloadedUpdate } from "../../src/domain/services/updates/UpdateT
 import { isSameBuild, toBuildNumber } from "../../src/domain/utils/appVersions.ts";
 import type { Emit, UpdateEvents, UpdateManifest } from "../../src/domain/utils/bridgeEvents.ts";
 import { errorMessage } from "../../src/domain/utils/errorMessage.ts";
+import { failureText } from "../../src/domain/utils/humanizeError.ts";
 import { resolveUpdateFileUrl } from "../../src/domain/utils/updateHostGuard.ts";
 import { downloadFile } from "./downloadFile.ts";
 import { fileSize, type StoredUpdate } from "./StoredUpdate.ts";
@@ -54,8 +55,9 @@ export class UpdateDownloads {
     return this.#running !== null;
   }
 
+  /** Null while no download runs. */
   get progress() {
-    return this.isRunning ? this.#progress : null;
+    return this.#progress;
   }
 
   /** Whoever comes while a download runs shares it. Fails with a sentence for the user. */
@@ -68,6 +70,7 @@ export class UpdateDownloads {
       })
       .finally(() => {
         this.#running = null;
+        this.#progress = null;
       });
     return this.#running;
   }
@@ -223,5 +226,5 @@ function humanDownloadError(error: NodeJS.ErrnoException) {
   if (error instanceof TypeError || isConnection) {
     return "Не удалось скачать — нет соединения с сервером обновлений. Проверьте интернет.";
   }
-  return message || "Не удалось скачать обновление";
+  return message ? failureText(error) : "Не удалось скачать обновление";
 }

@@ -116,6 +116,8 @@ test("a download that fails leaves the good file, and the next try brings the ne
   const { updater, service, events, percents, folder, downloads } = await startUpdater();
   const content = Buffer.alloc(3_000_000, "installer");
   offerUpdate(service, { content });
+  // After a check that found nobody the download looks for the offer itself.
+  service.switches.unshift({ match: "/manifest/", times: 1, status: 503 });
   await updater.checkNow();
   const name = "korvan-desktop-0.2.4-build134.deb";
   mkdirSync(join(folder, "downloads"));

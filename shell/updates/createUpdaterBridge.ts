@@ -115,6 +115,12 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
     return checking;
   }
 
+  async function downloadAndInstall() {
+    // A check without a connection takes away an offer that the screens still show.
+    if (!lastManifest && !downloads.isRunning) await checkNow();
+    return downloads.download(lastManifest);
+  }
+
   async function checkWhenDue(rule: "updates.isStartupCheckDue" | "updates.isCheckDue") {
     try {
       const { due } = await dispatch(rule);
@@ -135,7 +141,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
     },
     stop: () => clearInterval(scheduleTimer),
     checkNow,
-    downloadAndInstall: () => downloads.download(lastManifest),
+    downloadAndInstall,
     ...installer,
     getState: async () => ({
       channel,
