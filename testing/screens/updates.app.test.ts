@@ -29,8 +29,12 @@ const downloaded = (build: number) => ({
   downloaded: { version: "0.2.3", build, sha256: "ab", path: "/home/anna/Загрузки/korvan.deb" },
 });
 
-async function openHub(state: object, answers: Record<string, FakeAnswer> = {}, theme = "light") {
-  const page = await pages.open("/", {
+async function openHub(
+  state: object,
+  answers: Record<string, FakeAnswer> = {},
+  { theme = "light", path = "/" } = {},
+) {
+  const page = await pages.open(path, {
     answers: {
       authStatus: { data: { groups: [GROUP], hasCookie: true, cachedUser: null } },
       "theme.get": { data: { theme } },
@@ -53,6 +57,14 @@ async function openHub(state: object, answers: Record<string, FakeAnswer> = {}, 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const tell = (page: Page, kind: string, payload: object) =>
   page.evaluate((event) => window.fakeDesktop.emit("onUpdateEvent", event), { kind, payload });
+/** What the application knows from now on. */
+const know = (page: Page, state: object) =>
+  page.evaluate(
+    (data) => {
+      window.fakeDesktop.answers["updates.getState"] = { data };
+    },
+    { ...RUNNING, ...state },
+  );
 const count = (page: Page, name: string) =>
   page.evaluate((wanted) => window.fakeDesktop.calls.filter((call) => call.name === wanted).length, name);
 
@@ -63,7 +75,7 @@ async function openDownload(page: Page) {
 }
 
 test.each(["light", "dark"])("nobody is kept out of the %s updates", async (theme) => {
-  const page = await openHub({ ...offer(134), ...downloaded(134) }, {}, theme);
+  const page = await openHub({ ...offer(134), ...downloaded(134) }, {}, { theme });
   await button(page, "Что нового").last().click();
   await page.getByRole("heading", { name: "Документы" }).waitFor();
   expect(await findAccessFaults(page)).toEqual([]);
@@ -92,6 +104,24 @@ test("a download that runs is followed, and one that fails can be tried again", 
   await button(page, "Попробовать снова").click();
   await dialog.getByText(/^Скачиваем 0.2.3 \(сборка 134\)/).waitFor();
   expect(await count(page, "updates.download")).toBe(1);
+});
+
+test("a window that is not told of a download asks how it fares", async () => {
+  const progress = { percent: 40, received: 100 * MIB, total: 250 * MIB };
+  const page = await openHub(
+    { ...offer(134), downloading: true, progress },
+    { "updates.download": { pending: true } },
+    { path: `/#korvan-tab=${encodeURIComponent('{"name":"hub"}')}&korvan-group=sales` },
+  );
+  await page.getByText("Скачиваем… 40%").waitFor();
+  await know(page, { ...offer(134), downloading: true, progress: { ...progress, percent: 60 } });
+  await page.getByText("Скачиваем… 60%").waitFor();
+  const dialog = await openDownload(page);
+  await dialog.getByText("60 % · 100 МБ из 250 МБ").waitFor();
+  // The answer to it tells of the end.
+  expect(await count(page, "updates.download")).toBe(1);
+  await know(page, { ...offer(134), ...downloaded(134) });
+  await page.getByText("Скачано — установить").waitFor();
 });
 
 test("what was downloaded is not taken for a newer offer", async () => {
@@ -136,6 +166,19 @@ test("a package that has gone is fetched again", async () => {
   expect(await count(page, "updates.download")).toBe(1);
 });
 
+test("once a package has gone, no screen offers to install it", async () => {
+  const error = "Файл обновления удалён из папки загрузок";
+  const page = await openHub(
+    { ...offer(134), ...downloaded(134) },
+    { "updates.openInstaller": { data: { ok: false, error, needRedownload: true } } },
+  );
+  await button(page, "Установить обновление").click();
+  await know(page, offer(134));
+  await button(page, "Открыть установку").click();
+  await page.getByRole("alert").filter({ hasText: error }).waitFor();
+  await button(page, "Доступна сборка 134 — обновить").waitFor();
+});
+
 test("an installed update is told of until its notice is closed", async () => {
   const page = await openHub({ installedNotice: { build: 133, version: "0.2.3" } });
   const notice = page.getByText("Обновление установлено — версия 0.2.3 (сборка 133)");
@@ -152,6 +195,7 @@ test("an update that was not installed is told of, and comes again", async () =>
   await page.getByText("Обновление 0.2.3 (сборка 134) не установилось").waitFor();
   await button(page, "Скачать снова").click();
   await page.getByRole("alert").filter({ hasText: failure }).waitFor();
+  await know(page, { ...offer(134), ...downloaded(134), failedInstall });
   await tell(page, "downloaded", { ...failedInstall, platform: "windows" });
   await page.getByText("В прошлый раз установить не удалось, работает прежняя сборка").waitFor();
 });

@@ -3,11 +3,9 @@ import { Avatar } from "../kit/controls/Avatar.tsx";
 import { HubIcon } from "../kit/HubIcon.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { RoleBadge } from "../kit/RoleBadge.tsx";
-import { useLiveData } from "../kit/useLiveData.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
-
 import type { User } from "../root/workspace.ts";
 import { UpdateChip } from "../updates/UpdateChip.tsx";
+import { useUpdates } from "../updates/useUpdates.ts";
 import { BELL } from "./hubShapes.ts";
 import { SidebarButton } from "./SidebarButton.tsx";
 import "./HubFooter.css";
@@ -24,8 +22,6 @@ export type HubFooterProps = {
   onOpenUpdates: () => void;
 };
 
-const readUpdateState = () => callDomain("updates.getState");
-
 /** The lower end of the sidebar: what belongs to the user and to the application. */
 export function HubFooter({
   active,
@@ -37,7 +33,7 @@ export function HubFooter({
   onOpenProfile,
   onOpenUpdates,
 }: HubFooterProps) {
-  const { data: updates } = useLiveData(readUpdateState);
+  const updates = useUpdates();
   const version = formatUpdateVersion(updates?.currentVersion, updates?.currentBuild);
 
   return (

@@ -25,6 +25,13 @@ export function useUnreadCount(phase: Phase) {
   );
 
   useEffect(() => {
+    // They may have been read in another window.
+    const readAgain = () => void reload();
+    window.addEventListener("focus", readAgain);
+    return () => window.removeEventListener("focus", readAgain);
+  }, [reload]);
+
+  useEffect(() => {
     // Some desktops have no place for it.
     setAppBadge(count, makeBadgeOverlay(count)).catch(() => {});
   }, [count]);

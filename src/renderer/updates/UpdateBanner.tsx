@@ -11,8 +11,8 @@ import { ChangeList } from "./ChangeList.tsx";
 import { findReleaseNotes } from "./findReleaseNotes.ts";
 import { UpdateLinuxInstallActions } from "./UpdateLinuxInstallActions.tsx";
 import { UpdateNotesBlock } from "./UpdateNotesBlock.tsx";
-import { useNextBuild } from "./useNextBuild.ts";
 import { useUpdateEvents } from "./useUpdateEvents.ts";
+import { downloadUpdate, reloadUpdates, useUpdates } from "./useUpdates.ts";
 import "./UpdateBanner.css";
 
 /** The build whose notice was closed last. */
@@ -20,34 +20,59 @@ const SEEN_KEY = "korvan_installed_seen_build";
 
 /** Above the groups: a downloaded build waits to be installed, or a new one runs for the first time. */
 export function UpdateBanner() {
-  const { downloaded, offer, isWindows, isDownloading, installedNotice, failedInstall, ...next } =
-    useNextBuild();
+  const updates = useUpdates();
+  /** Until another build has been downloaded. */
+  const [isHidden, setIsHidden] = useState(false);
   const [seenBuild, setSeenBuild] = useState(() => Number(readLocal(SEEN_KEY)));
   const [error, setError] = useState<string | null>(null);
   const [isInstalling, setIsInstalling] = useState(false);
 
   useUpdateEvents(({ kind, payload }) => {
-    if (kind === "error") setError(payload.message || "Не удалось установить обновление");
+    const isConcerned = !isHidden && (updates?.downloaded || updates?.failedInstall);
+    if (kind === "error" && isConcerned) setError(payload.message || "Не удалось установить обновление");
     if (kind !== "downloaded") return;
     setError(null);
+    setIsHidden(false);
     // Whoever has a dialog open is busy there, perhaps with this very download; the banner waits for him.
     const isBusy = document.querySelector("[aria-modal=true]") !== null;
     if (payload.platform === "linux" && !isBusy) setIsInstalling(true);
   });
 
-  async function run(command: "updates.installNow" | "updates.download") {
+  async function install() {
     setError(null);
     try {
-      const answer = await callDomain(command);
+      const answer = await callDomain("updates.installNow");
       if (!answer.ok) setError(answer.error ?? "Не удалось установить обновление");
     } catch (failure) {
       setError(errorMessage(failure));
     }
+    // The file may be gone.
+    await reloadUpdates();
   }
 
-  if (downloaded) {
+  async function downloadAgain() {
+    setError(null);
+    await downloadUpdate().catch((failure) => setError(errorMessage(failure)));
+  }
+
+  function hide() {
+    setIsHidden(true);
+    setError(null);
+  }
+
+  function giveUpFile(reason: string) {
+    setIsInstalling(false);
+    setError(reason);
+    reloadUpdates();
+  }
+
+  const complaint = error && <ErrorLine>{error}</ErrorLine>;
+
+  if (!updates) return null;
+  const { offer, downloaded, installedNotice, failedInstall } = updates;
+  if (downloaded?.version && !isHidden) {
+    const isWindows = updates.platform === "win32";
     const label = formatUpdateVersion(downloaded.version, downloaded.build);
-    const isOffered = offer && isSameBuild(downloaded, { version: offer.version, build: offer.build_number });
     return (
       <>
         <Banner
@@ -57,41 +82,49 @@ export function UpdateBanner() {
               ? "В прошлый раз установить не удалось, работает прежняя сборка"
               : isWindows && downloaded.sha256 && "Установится при перезапуске"
           }
-          changes={isOffered && offer.notes ? <UpdateNotesBlock notes={offer.notes} /> : null}
+          changes={
+            offer?.notes && isSameBuild(downloaded, offer) ? <UpdateNotesBlock notes={offer.notes} /> : null
+          }
           closeLabel="Скрыть до перезапуска"
-          onClose={next.dropDownloaded}
+          onClose={hide}
         >
           {isWindows ? (
-            <Button onClick={() => run("updates.installNow")}>Перезапустить сейчас</Button>
+            <Button onClick={install}>Перезапустить сейчас</Button>
           ) : (
             <Button onClick={() => setIsInstalling(true)}>Установить обновление</Button>
           )}
         </Banner>
-        {error && <ErrorLine>{error}</ErrorLine>}
-        {isInstalling && <InstallDialog version={label} onClose={() => setIsInstalling(false)} />}
+        {complaint}
+        {isInstalling && (
+          <InstallDialog
+            version={label}
+            onClose={() => setIsInstalling(false)}
+            onNeedRedownload={giveUpFile}
+          />
+        )}
       </>
     );
   }
 
-  if (failedInstall) {
+  if (failedInstall && !downloaded && !isHidden) {
     return (
       <>
         <Banner
           title={`Обновление ${formatUpdateVersion(failedInstall.version, failedInstall.build)} не установилось`}
           note="Работает прежняя сборка. Теперь обновление скачается целиком."
           closeLabel="Закрыть"
-          onClose={next.dropFailure}
+          onClose={hide}
         >
-          <Button busy={isDownloading} busyLabel="Скачиваем…" onClick={() => run("updates.download")}>
+          <Button busy={Boolean(updates.downloading)} busyLabel="Скачиваем…" onClick={downloadAgain}>
             Скачать снова
           </Button>
         </Banner>
-        {error && <ErrorLine>{error}</ErrorLine>}
+        {complaint}
       </>
     );
   }
 
-  if (!installedNotice || installedNotice.build === seenBuild) return null;
+  if (!installedNotice || installedNotice.build === seenBuild) return complaint;
   const { version, build } = installedNotice;
   const items = findReleaseNotes(build)?.items;
   return (
@@ -133,15 +166,17 @@ function Banner({ title, note, changes, closeLabel, onClose, children }: BannerP
             </Button>
           )}
           {children}
-          <IconButton icon="x" label={closeLabel} onClick={onClose} />
         </div>
+        <IconButton icon="x" label={closeLabel} onClick={onClose} />
       </header>
       {isOpen && changes}
     </section>
   );
 }
 
-function InstallDialog({ version, onClose }: { version: string; onClose: () => void }) {
+type InstallProps = { version: string; onClose: () => void; onNeedRedownload: (reason: string) => void };
+
+function InstallDialog({ version, onClose, onNeedRedownload }: InstallProps) {
   return (
     <ModalFrame
       title="Установить обновление"
@@ -156,7 +191,7 @@ function InstallDialog({ version, onClose }: { version: string; onClose: () => v
         На Linux приложение не может установить себя само — установите скачанный файл: скопируйте команду и
         вставьте её в терминал.
       </p>
-      <UpdateLinuxInstallActions onNeedRedownload={onClose} />
+      <UpdateLinuxInstallActions onNeedRedownload={onNeedRedownload} />
     </ModalFrame>
   );
 }

@@ -1,27 +1,24 @@
 import { useState } from "react";
-import { toBuildNumber } from "../../domain/utils/appVersions.ts";
-import type { UpdateManifest } from "../../domain/utils/bridgeEvents.ts";
+import { isSameBuild, toBuildNumber } from "../../domain/utils/appVersions.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { useNextBuild } from "./useNextBuild.ts";
+import { downloadUpdate, reloadUpdates, useUpdates } from "./useUpdates.ts";
 import "./UpdateChip.css";
 
 /** Under the running version: the one step that leads to the next. */
 export function UpdateChip() {
-  const { offer, isReady, isWindows, isDownloading, progress, ...next } = useNextBuild();
+  const updates = useUpdates();
+  const [isFetching, setIsFetching] = useState(false);
   const [error, setError] = useState<string | null>(null);
+  if (!updates) return null;
+  const { platform, offer, downloaded, downloading, progress } = updates;
+  const isWindows = platform === "win32";
 
   async function download() {
     setError(null);
-    next.startDownload();
-    try {
-      await callDomain("updates.download");
-      // Only the main window is told by an event.
-      await next.reload();
-    } catch (failure) {
-      setError(errorMessage(failure));
-      next.endDownload();
-    }
+    setIsFetching(true);
+    await downloadUpdate().catch((failure) => setError(errorMessage(failure)));
+    setIsFetching(false);
   }
 
   async function install() {
@@ -31,7 +28,7 @@ export function UpdateChip() {
       if (answer.ok) return;
       setError(answer.error ?? null);
       // A file that is gone can be fetched again.
-      await next.reload();
+      await reloadUpdates();
     } catch (failure) {
       setError(errorMessage(failure));
     }
@@ -42,7 +39,7 @@ export function UpdateChip() {
       {error}
     </p>
   );
-  if (isDownloading) {
+  if (isFetching || downloading) {
     return (
       <span className="update-chip busy">
         <span className="orbit" />
@@ -50,7 +47,8 @@ export function UpdateChip() {
       </span>
     );
   }
-  if (isReady) {
+  // What was downloaded may be older than the offer.
+  if (downloaded?.version && (!offer || isSameBuild(downloaded, offer))) {
     return (
       <>
         <button
@@ -66,7 +64,8 @@ export function UpdateChip() {
     );
   }
   if (!offer?.version) return complaint;
-  const name = nameOf(offer);
+  const build = toBuildNumber(offer.build);
+  const name = build ? `сборка ${build}` : `версия ${offer.version}`;
   return (
     <>
       <button type="button" className="update-chip" title={`Скачать обновление (${name})`} onClick={download}>
@@ -75,9 +74,4 @@ export function UpdateChip() {
       {complaint}
     </>
   );
-}
-
-function nameOf({ version, build_number }: UpdateManifest) {
-  const build = toBuildNumber(build_number);
-  return build ? `сборка ${build}` : `версия ${version}`;
 }

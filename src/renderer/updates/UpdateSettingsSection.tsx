@@ -11,15 +11,14 @@ import { Notice } from "../kit/controls/Notice.tsx";
 import { Package } from "../kit/controls/Package.tsx";
 import { RadioCards } from "../kit/controls/RadioCards.tsx";
 import { SettingsSection } from "../kit/SettingsSection.tsx";
-import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { formatRuDateTime } from "../lib/format.ts";
 import { UpdateDownloadModal } from "./UpdateDownloadModal.tsx";
 import { useUpdateEvents } from "./useUpdateEvents.ts";
+import { reloadUpdates, useUpdates } from "./useUpdates.ts";
 
 type Result = Partial<UpdateCheckResult>;
 
-const readUpdateState = () => callDomain("updates.getState");
 const modesFor = (isWin: boolean) =>
   [
     {
@@ -38,7 +37,7 @@ const modesFor = (isWin: boolean) =>
 
 /** Which build runs, whether there is a newer one, and how it comes. */
 export function UpdateSettingsSection() {
-  const { data: state, reload } = useLiveData(readUpdateState);
+  const state = useUpdates();
   /** Null hides what the last check has found; until something is heard here, that stands in the state. */
   const [heard, setHeard] = useState<Result | null>();
   const [isChecking, setIsChecking] = useState(false);
@@ -50,16 +49,13 @@ export function UpdateSettingsSection() {
     } else if (kind === "available") {
       const { version, build_number = null } = payload.manifest;
       setHeard({ status: "available", version, buildNumber: build_number });
-    } else {
-      return;
     }
-    reload();
   });
 
   async function chooseMode(mode: UpdateState["mode"]) {
     // After a failure the old choice is still shown.
     await callDomain("updates.setMode", { mode }).catch(() => {});
-    await reload();
+    await reloadUpdates();
   }
 
   async function check() {
@@ -71,13 +67,19 @@ export function UpdateSettingsSection() {
       setHeard({ status: "error", error: errorMessage(error) });
     }
     setIsChecking(false);
-    await reload();
+    await reloadUpdates();
   }
 
   if (!state?.currentVersion) return null;
   const isWin = state.platform === "win32";
   const running = formatUpdateVersion(state.currentVersion, state.currentBuild);
-  const result = heard === undefined ? knownOffer(state) : heard;
+  const { offer } = state;
+  const known: Result | null = offer && {
+    status: "available",
+    version: offer.version,
+    buildNumber: offer.build,
+  };
+  const result = heard === undefined ? known : heard;
 
   return (
     <SettingsSection label="Обновления">
@@ -152,9 +154,4 @@ function CheckOutcome({ result, running }: { result: Result; running: string }) 
       </p>
     )
   );
-}
-
-function knownOffer({ decision, manifest }: UpdateState): Result | null {
-  if (decision?.status !== "available" || !manifest) return null;
-  return { status: "available", version: manifest.version, buildNumber: manifest.build_number ?? null };
 }

@@ -1,44 +1,26 @@
 import { type ReactNode, useState } from "react";
 import { formatUpdateVersion, toBuildNumber } from "../../domain/utils/appVersions.ts";
-import type { UpdateState } from "../../main-domain/updateCommands.ts";
 import { Badge } from "../kit/controls/Badge.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
-import { useLiveData } from "../kit/useLiveData.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
 import { PLATFORM_NAMES } from "../lib/platformNames.ts";
 import { ChangeList } from "./ChangeList.tsx";
 import { findReleaseNotes, formatReleaseDate } from "./findReleaseNotes.ts";
 import { ReleaseNotes } from "./ReleaseNotes.ts";
 import { UpdateNotesBlock } from "./UpdateNotesBlock.tsx";
 import { UpdateSettingsSection } from "./UpdateSettingsSection.tsx";
-import { useUpdateEvents } from "./useUpdateEvents.ts";
+import { useUpdates } from "./useUpdates.ts";
 import "./UpdatesHubModal.css";
-
-type Offer = { version: string | null; build: number | null; notes: string | null };
-
-const readUpdateState = () => callDomain("updates.getState");
 
 /** All about updates: what runs, what comes, and what every build has brought. */
 export function UpdatesHubModal({ onClose }: { onClose: () => void }) {
-  const { data: state } = useLiveData(readUpdateState);
-  /** Undefined until a check has ended while the dialog is open. */
-  const [heard, setHeard] = useState<Offer | null>();
+  const updates = useUpdates();
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
 
-  useUpdateEvents(({ kind, payload }) => {
-    if (kind === "check-result") {
-      const { status, version, buildNumber } = payload;
-      setHeard(status === "available" ? { version, build: toBuildNumber(buildNumber), notes: null } : null);
-    } else if (kind === "available") {
-      setHeard(toOffer(payload.manifest));
-    }
-  });
-
-  if (!state) return null;
-  const { currentVersion, currentBuild, platform } = state;
-  const offer = heard === undefined ? knownOffer(state) : heard;
-  const newer = offer?.build && offer.build > (currentBuild ?? 0) ? offer : null;
+  if (!updates) return null;
+  const { currentVersion, currentBuild, platform, lastCheckError } = updates;
+  const offer = lastCheckError ? null : updates.offer;
+  const newer = (toBuildNumber(offer?.build) ?? 0) > (currentBuild ?? 0) ? offer : null;
   const ownNotes = findReleaseNotes(currentBuild);
   const platformName = PLATFORM_NAMES[platform];
 
@@ -92,7 +74,7 @@ export function UpdatesHubModal({ onClose }: { onClose: () => void }) {
                   <h3>Сборка {build}</h3>
                   <span className="note tabular">· {formatReleaseDate(date)}</span>
                   {build === currentBuild && <Badge tone="success">Установлена</Badge>}
-                  {build === newer?.build && <Badge tone="accent">Доступна</Badge>}
+                  {build === toBuildNumber(newer?.build) && <Badge tone="accent">Доступна</Badge>}
                 </>
               }
             >
@@ -114,17 +96,9 @@ function Build({ title, children }: { title: ReactNode; children: ReactNode }) {
 }
 
 /** The table of this build seldom knows later ones, so they bring their notes along. */
-function NotesOf({ offer }: { offer: Offer }) {
+function NotesOf({ offer }: { offer: { build: unknown; notes: string | null } }) {
   const own = findReleaseNotes(offer.build);
   if (own) return <ChangeList items={own.items} />;
   if (offer.notes?.trim()) return <UpdateNotesBlock notes={offer.notes} />;
   return <p className="note">Список изменений появится после публикации сборки.</p>;
-}
-
-function knownOffer({ decision, manifest }: UpdateState) {
-  return decision?.status === "available" && manifest ? toOffer(manifest) : null;
-}
-
-function toOffer({ version, build_number, notes }: NonNullable<UpdateState["manifest"]>): Offer {
-  return { version, build: toBuildNumber(build_number), notes: notes ?? null };
 }

@@ -4,6 +4,7 @@ import type { UpdateEvents } from "../../domain/utils/bridgeEvents.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { useUpdateEvents } from "./useUpdateEvents.ts";
+import { downloadUpdate, HEARS_UPDATES, reloadUpdates, useUpdates } from "./useUpdates.ts";
 
 export type OfferedBuild = { version: string | null; build: unknown };
 
@@ -13,7 +14,6 @@ type Download = {
   phase: "downloading" | "verifying" | "installing" | "done" | "error";
   /** What has arrived: the server may offer a newer build than the one that was asked for. */
   arrived: (OfferedBuild & { sha256: string | null }) | null;
-  progress: Progress | null;
   startedAt: number;
   lastProgressAt: number;
   /** Of the last event that told how much has come. */
@@ -29,27 +29,31 @@ const READING_MS = 2500;
 
 /** Fetches a build, or follows the download that runs already, and starts its installation. */
 export function useUpdateDownload(offer: OfferedBuild) {
+  const progress = useUpdates()?.progress ?? null;
   const [download, setDownload] = useState(beginDownload);
   const change = (changes: Partial<Download>) => setDownload((old) => ({ ...old, ...changes }));
   const fail = (error: unknown) => change({ phase: "error", error: errorMessage(error) || FAILED });
 
+  useEffect(() => {
+    // Where no events come, every reading counts as one.
+    if (progress && !HEARS_UPDATES) setDownload((old) => measure(old, progress));
+  }, [progress]);
+
   async function fetchBuild() {
-    await callDomain("updates.download");
-    // Only the main window is told by an event.
-    const { downloaded } = await callDomain("updates.getState");
-    if (downloaded) change({ phase: "done", arrived: downloaded });
+    const updates = await downloadUpdate();
+    if (updates?.downloaded) change({ phase: "done", arrived: updates.downloaded });
   }
 
   const follow = useEffectEvent(async (signal: AbortSignal) => {
     try {
-      const { downloaded, downloading, progress } = await callDomain("updates.getState");
+      const { downloaded, downloading } = await callDomain("updates.getState");
       if (signal.aborted) return;
       if (downloaded && !downloading && isSameBuild(downloaded, offer)) {
         change({ phase: "done", arrived: downloaded });
         return;
       }
-      if (progress) change({ progress });
-      if (!downloading) await fetchBuild();
+      // Whoever is not told of its end joins the download that runs, and waits for the answer.
+      if (!downloading || !HEARS_UPDATES) await fetchBuild();
     } catch (error) {
       fail(error);
     }
@@ -61,7 +65,7 @@ export function useUpdateDownload(offer: OfferedBuild) {
   }, []);
 
   useUpdateEvents(({ kind, payload }) => {
-    if (kind === "download-progress") setDownload((old) => withProgress(old, payload));
+    if (kind === "download-progress") setDownload((old) => measure(old, payload));
     else if (kind === "verifying") change({ phase: "verifying" });
     else if (kind === "downloaded") change({ phase: "done", arrived: payload });
     else if (kind === "error") change({ phase: "error", error: payload.message || FAILED });
@@ -69,6 +73,7 @@ export function useUpdateDownload(offer: OfferedBuild) {
 
   return {
     ...download,
+    progress,
     async downloadAgain() {
       setDownload(beginDownload());
       await fetchBuild().catch(fail);
@@ -80,6 +85,7 @@ export function useUpdateDownload(offer: OfferedBuild) {
         try {
           const answer = await callDomain("updates.installNow");
           if (answer.ok) return;
+          reloadUpdates();
           change({ phase: answer.needRedownload ? "error" : "done", error: answer.error ?? null });
         } catch (error) {
           change({ phase: "done", error: errorMessage(error) });
@@ -94,7 +100,6 @@ function beginDownload(): Download {
   return {
     phase: "downloading",
     arrived: null,
-    progress: null,
     startedAt: now,
     lastProgressAt: now,
     sample: null,
@@ -104,17 +109,16 @@ function beginDownload(): Download {
 }
 
 /** The speed jumps from event to event, so each only nudges it. */
-function withProgress(download: Download, progress: Progress): Download {
+function measure(download: Download, { received }: Progress): Download {
   const now = Date.now();
   const { sample, speed } = download;
-  const latest =
-    sample && now > sample.at ? ((progress.received - sample.received) * 1000) / (now - sample.at) : -1;
+  if (sample?.received === received) return download;
+  const latest = sample && now > sample.at ? ((received - sample.received) * 1000) / (now - sample.at) : -1;
   const mixed = speed > 0 ? 0.6 * speed + 0.4 * latest : latest;
   return {
     ...download,
-    progress,
     lastProgressAt: now,
-    sample: { at: now, received: progress.received },
+    sample: { at: now, received },
     speed: latest >= 0 ? mixed : speed,
   };
 }
