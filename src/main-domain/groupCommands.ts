@@ -6,6 +6,7 @@ import { isSameServer, isValidSavrionBaseUrl } from "../domain/utils/serverAddre
 import { AuthError } from "../domain/utils/serviceErrors.ts";
 import { ALLOWED_HOSTS, DEFAULT_SERVICE_ADDRESS, SITE_ADDRESS } from "../domain/utils/settings.ts";
 import { dialogsPullQuiet, forgetDialogsPulls } from "./dialogsPullQuiet.ts";
+import { findGroupFiles, removeFiles } from "./groupFiles.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { groupManager, push, savrionClient } from "./services.ts";
 import { announceGroupsChanged } from "./sinks.ts";
@@ -153,7 +154,11 @@ export async function switchGroup(shortName: string) {
 }
 
 export async function removeGroup(shortName: string) {
+  // Without its database nobody knows them any more.
+  const files = await withWindowGroup(shortName, findGroupFiles).catch(() => []);
   await groupManager.removeConnection(shortName);
+  // One that differs only in capitals has the same data.
+  if (!(await groupManager.findNamesake(shortName))) await removeFiles(files);
   announceGroupsChanged();
   void push.syncSubscription();
   return true;

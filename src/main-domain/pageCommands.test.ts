@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { drawPage } from "../../testing/drawPage.ts";
@@ -117,6 +117,26 @@ test("the photos of a document made here serve its pages until the file comes fr
     null,
   );
   expect(await kinds()).toEqual(["pdf", "pdf"]);
+});
+
+test("photos and copies of documents go with their group, the user's own files stay", async () => {
+  const { dispatch, id, preview, photo, pdf } = await startPages();
+  const items = [
+    { kind: "image", path: photo, ext: "png" },
+    { kind: "pdf", path: pdf },
+  ];
+  await dispatch("docs.uploadMerged", { title: "Папка", items });
+  await preview(id);
+  const ownFiles = () =>
+    ["uploads", "scans"].flatMap((folder) =>
+      readdirSync(join(process.env.KORVAN_DATA_DIR ?? "", folder), { recursive: true }).filter((name) =>
+        /\.\w+$/.test(String(name)),
+      ),
+    );
+  expect(ownFiles()).toHaveLength(2);
+  await dispatch("removeGroup", "sales");
+  expect(ownFiles()).toEqual([]);
+  expect([photo, pdf].every((path) => existsSync(path))).toBe(true);
 });
 
 test("pages are only added to PDFs, behind those that are there", async () => {

@@ -7,13 +7,11 @@ import type { ImagePageItem, PdfPageItem } from "../domain/services/documents/Pa
 import { type PickedFile, pickedExtension } from "../domain/services/documents/pickedFile.ts";
 import { textHead } from "../domain/services/documents/textHead.ts";
 import { writeOwnFile } from "../domain/services/documents/writeOwnFile.ts";
-import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
-import { sanitizeBaseWithExt } from "../domain/utils/documentFilename.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { workingCopiesFolder } from "./groupFiles.ts";
 import { docsPreviewMerge } from "./mergeCommands.ts";
 import { refreshDocument, requireServerDocument } from "./serverDocuments.ts";
 import {
-  documentFolders,
   documents,
   mergePages,
   pagePreviews,
@@ -90,9 +88,7 @@ export async function docsEditPagesPreview({ id }: { id: number }) {
   const document = await requireServerDocument(id);
   const { bytes, pageCount, session } = await downloadWithSession("docs.editPagesPreview", document);
 
-  // Row ids and server ids of different groups are the same small numbers.
-  const folder = join(documentFolders.ownUploadsDir, sanitizeBaseWithExt(requireWindowGroup()));
-  const workingCopy = join(folder, `edit-doc-${document.server_id}.pdf`);
+  const workingCopy = join(workingCopiesFolder(), `edit-doc-${document.server_id}.pdf`);
   const pages: (ImagePageItem | PdfPageItem)[] = [];
   for (let number = 1; number <= pageCount; number++) {
     const photo = session?.pages.find(({ page_no, image_uri }) => page_no === number && isPhoto(image_uri));

@@ -162,6 +162,13 @@ export function createScanSessionRepository(openDb: OpenDb) {
       await updateRow(await openDb(), "scan_sessions", sessionId, { pdf_uri });
     },
 
+    /** The files behind the pages of all sessions; some are the user's own. */
+    async pictures() {
+      const db = await openDb();
+      const rows = await db.getAllAsync<{ image_uri: string }>("SELECT image_uri FROM scan_pages");
+      return rows.map(({ image_uri }) => image_uri);
+    },
+
     /** How many pages each session has whose document is on the server. */
     async uploadedForDisplay() {
       const db = await openDb();
