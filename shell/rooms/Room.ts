@@ -28,6 +28,15 @@ type Options = {
   onClosed: (end: { reason: CloseReason; isQuitting: boolean }) => void;
 };
 
+type Notice = { title: string; subtitle: string };
+
+const UNOPENED: Notice = {
+  title: "Видеоконференция не открылась",
+  subtitle: "Сервер видеосвязи не отвечает — попробуйте ещё раз через минуту",
+};
+/** Nobody expects this one, so it takes longer to read. */
+const UNOPENED_NOTICE_MS = 5000;
+
 /** After a navigation the page is looked at in quick succession, since it may have led to the end of the meeting. */
 const QUICK_PROBES = 6;
 const QUICK_PROBE_MS = 700;
@@ -68,6 +77,7 @@ export class Room {
       minSize: { width: minWidth, height: minHeight },
       title: title ? `Видеоконференция — ${title}` : "Видеоконференция",
       keepsTitle: true,
+      onFailure: () => this.#closeUnopened(),
     });
     this.#watch(this.#window);
     this.#probing = setTimeout(() => this.#watchRoomOver(), PROBE_MS);
@@ -83,7 +93,7 @@ export class Room {
   }
 
   /** Closes the room without a question, and says why if there is a reason to tell. */
-  close(notice: { title: string; subtitle: string } | null) {
+  close(notice: Notice | null) {
     this.#closedNotified = true;
     if (notice) this.#closeAfter(notice);
     else this.#destroy();
@@ -175,10 +185,19 @@ export class Room {
     await page.run(DIALOG_ANSWER_JS, { limitMs: ENDED_AUTO_MS });
   }
 
-  #closeAfter({ title, subtitle }: { title: string; subtitle: string }) {
+  /** A window that only comes and goes would leave the user without a word. */
+  #closeUnopened() {
+    if (this.#closedNotified) return;
+    this.#closedNotified = true;
+    // Whoever tries again need not wait for this window to close.
+    this.#isGone = true;
+    this.#closeAfter(UNOPENED, UNOPENED_NOTICE_MS);
+  }
+
+  #closeAfter({ title, subtitle }: Notice, noticeMs = ROOM_NOTICE_MS) {
     // A page that hangs keeps the notice away, and its window closes all the same.
     this.#window.page.load(roomNoticeUrl(title, subtitle)).catch(() => {});
-    setTimeout(() => this.#destroy(), ROOM_NOTICE_MS);
+    setTimeout(() => this.#destroy(), noticeMs);
   }
 
   /** Opens a link in the user's own browser when it leads out of the conference; answers whether it does. */

@@ -51,7 +51,8 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
         const opener = notifyOpener(pageId, group, { localId, serverId, reason });
         // The quit asks in the next room, which must stay in front.
         if (isQuitting) shell.quit();
-        else if (opener) focusAppTo(opener);
+        // Whoever is in the same conference again by now wants to see that.
+        else if (opener && findRooms(keys, group).length === 0) focusAppTo(opener);
       },
     });
     const open = { room, group, keys };

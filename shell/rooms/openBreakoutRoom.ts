@@ -14,6 +14,7 @@ export function openBreakoutRoom(shell: DesktopShell, url: string, { title }: { 
     width: 1180,
     height: 800,
     minSize: { width: ROOM_MIN_W, height: ROOM_MIN_H },
+    onFailure: () => window.destroy(),
   });
   const { page } = window;
   let childLeaveAsking = false;

@@ -1,10 +1,15 @@
 import type { DesktopShell, WindowOptions } from "../desktop/DesktopShell.ts";
 import { isRoomPermissionAllowed } from "./roomRules.ts";
 
-type Options = WindowOptions & { url: string; keepsTitle: boolean };
+type Options = WindowOptions & {
+  url: string;
+  keepsTitle: boolean;
+  /** The page could not be reached. */
+  onFailure: () => void;
+};
 
 /** Opens somebody else's page with what a meeting needs: camera and microphone, and a whole screen. */
-export function openRoomWindow(shell: DesktopShell, { url, ...options }: Options) {
+export function openRoomWindow(shell: DesktopShell, { url, onFailure, ...options }: Options) {
   const { protocol, origin } = new URL(url);
   const window = shell.createSiteWindow({
     ...options,
@@ -13,7 +18,7 @@ export function openRoomWindow(shell: DesktopShell, { url, ...options }: Options
   window.maximize();
   window.page.load(url).catch((error: Error) => {
     console.error("[conf-room] loadURL:", error.message);
-    window.destroy();
+    onFailure();
   });
   return window;
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { CHANNELS } from "../bridge/channels.ts";
-import { FakeShell } from "../desktop/FakeShell.ts";
+import { FakeShell, FakeSitePage } from "../desktop/FakeShell.ts";
 import { WindowRegistry } from "../windows/WindowRegistry.ts";
 import { installRooms } from "./installRooms.ts";
 
@@ -94,6 +94,17 @@ test("a room that is closed for its conference says why, and tells both windows"
   expect(room.isDestroyed()).toBe(true);
   expect(told(sales)).toEqual([closed, closed]);
   expect(await open(sales)).toEqual({ ok: true });
+});
+
+test("a room that cannot be reached says so, and is no obstacle to the next try", async () => {
+  vi.spyOn(FakeSitePage.prototype, "load").mockRejectedValueOnce(new Error("net::ERR_CONNECTION_REFUSED"));
+  const { sales, room, open, told } = await openRoom();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Видеоконференция не открылась");
+  expect(await open(sales)).toEqual({ ok: true });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told(sales)).toEqual([{ localId: 7, serverId: 42, reason: "closed" }]);
+  expect(sales.hasFocus).toBe(false);
 });
 
 test("a meeting is left only after a question, by whichever road", async () => {
