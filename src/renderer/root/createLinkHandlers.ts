@@ -122,13 +122,12 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     async showClosedConference({ localId, serverId }: Event<"onConferenceRoomClosed">) {
       if (localId === null && serverId === null) return;
       callDomain("conf.pullQuiet").catch(() => {});
-      navigate({ name: "conferences" }, "hub");
-      // A room also closes because its conference was deleted, and then there is nothing to show of it.
       await navigation.thenInSameGroup(callDomain("conf.list"), (rows) => {
         const row = rows?.find(({ id, server_id }) =>
           localId === null ? isSameId(server_id, serverId) : isSameId(id, localId),
         );
-        if (row) showConference(row.id);
+        // A room also closes because its conference was deleted, and then there is nothing to show of it.
+        navigate(row ? { name: "conference", conferenceId: row.id } : { name: "conferences" }, "hub");
       });
     },
 
