@@ -137,6 +137,16 @@ test("counts that come after the groups have changed are dropped", async () => {
   expect(await button(page, /Отдел продаж/).textContent()).toContain("Документы: 248");
 });
 
+test("the count follows the documents that come", async () => {
+  const page = await openHub();
+  await button(page, /Документы: 248$/).waitFor();
+  await page.evaluate(() => {
+    window.fakeDesktop.answers["docs.countsByGroup"] = { data: { counts: { sales: 249 } } };
+    window.fakeDesktop.emit("onChatEvent", { kind: "docs-updated" });
+  });
+  await button(page, /Документы: 249$/).waitFor();
+});
+
 test("a window that belongs to one group does not switch to another", async () => {
   const view = encodeURIComponent(JSON.stringify({ name: "hub" }));
   const page = await openHub({}, "light", `/#korvan-tab=${view}&korvan-group=sales`);

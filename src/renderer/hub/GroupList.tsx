@@ -98,5 +98,5 @@ function useDocumentCounts(groups: GroupListEntry[]): Record<string, number> {
     const { counts } = await callDomain("docs.countsByGroup", { groups: names.split(" ") });
     return counts ?? {};
   }, [names]);
-  return useLiveData(readCounts).data ?? {};
+  return useLiveData(readCounts, "docs-updated").data ?? {};
 }
