@@ -16,11 +16,13 @@ const PUSH_CATEGORY_OPTIONS = [
 
 /** What the user is told of, and how. `activeGroup` is the group of the window. */
 export function PushSettingsSection({ activeGroup }: { activeGroup: string | null }) {
-  const { prefs, error, change } = usePushPrefs();
+  const { prefs, error, change, reload } = usePushPrefs();
   return (
     <SettingsSection
       label="Уведомления"
       error={error && (prefs ? error : `Уведомления: ${error}`)}
+      // A change that failed is not made by reading again.
+      reload={prefs ? undefined : reload}
       loading={!prefs}
     >
       {prefs && (

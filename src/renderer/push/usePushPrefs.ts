@@ -24,14 +24,15 @@ export function usePushPrefs() {
     }
   }, []);
 
+  const reload = useCallback(() => readAfter(Promise.resolve()), [readAfter]);
   useEffect(() => {
-    readAfter(Promise.resolve());
-  }, [readAfter]);
+    reload();
+  }, [reload]);
 
   function change(shown: Partial<PushPrefs>, step: Promise<unknown>) {
     setPrefs((old) => old && { ...old, ...shown });
     readAfter(step);
   }
 
-  return { prefs, error, change };
+  return { prefs, error, change, reload };
 }

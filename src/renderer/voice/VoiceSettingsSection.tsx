@@ -43,7 +43,12 @@ export function VoiceSettingsSection() {
   }
 
   return (
-    <SettingsSection label="Голосовая озвучка" notice={notice} error={error && `Голос: ${error}`}>
+    <SettingsSection
+      label="Голосовая озвучка"
+      notice={notice}
+      error={error && `Голос: ${error}`}
+      reload={reload}
+    >
       {bundles.map(({ engineId, ...bundle }) =>
         bundle.installed ? (
           <div key={engineId} className="voices" role="radiogroup" aria-label={bundle.label}>
