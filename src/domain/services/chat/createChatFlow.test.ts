@@ -315,8 +315,8 @@ test("what the server still writes after a stop is cleared away, also behind the
   await send();
   await expect.poll(kinds).toContain("done");
   group.jobs[0]?.store("По складу сведений нет.");
-  await expect.poll(deletions, { timeout: 60_000 }).toBe(1);
-  expect(rowsOnServer()).toEqual(["Что на складе?", QUESTION, ANSWER]);
+  await expect.poll(rowsOnServer, { timeout: 60_000 }).toEqual(["Что на складе?", QUESTION, ANSWER]);
+  expect(deletions()).toBe(1);
   expect(await rowsHere()).toEqual(["Что на складе?", `По складу\n\n${CANCEL_MARKER}`, QUESTION, ANSWER]);
 });
 
