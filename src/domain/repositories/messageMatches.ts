@@ -25,6 +25,7 @@ type Match = { message: ServerMessage; row: ComparedMessage; takesText: boolean 
 const SAME_MOMENT_MS = 5 * 60 * 1000;
 
 export const serverIdOf = ({ id, server_id }: ServerMessage) => id ?? server_id ?? null;
+
 /** By the server's clock; empty when it has not told. */
 export const timeOf = ({ created_at, created }: Pick<ServerMessage, "created_at" | "created">) =>
   created_at ?? created ?? "";

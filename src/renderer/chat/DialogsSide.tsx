@@ -51,7 +51,7 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
   const search = useSettled(typed.trim());
   const [filter, setFilter] = useState<OwnFilter>(readFilter);
   const userId = useUserId("dialogs-updated");
-  const { data: dialogs, server, reload, ...list } = useDialogList(search);
+  const { data: dialogs, server, ...list } = useDialogList(search);
   const [menu, setMenu] = useState<{ dialog: DialogRow; x: number; y: number } | null>(null);
   const [accessError, setAccessError] = useState<string | null>(null);
   const deletion = useQuestion();
@@ -68,7 +68,6 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
       act: async () => {
         await callDomain("chat.deleteDialog", { dialogId: dialog.id });
         props.onDeleted(dialog);
-        await reload();
       },
     });
 

@@ -67,6 +67,7 @@ test("a question that was asked just now gets its time and its server id; what c
   });
   expect(after(opened, asked, described(row)).messages).toEqual([row]);
   expect(after(opened, asked, described(row, row)).messages).toHaveLength(1);
+  expect(textsOf(after(opened, asked, described({ ...row, content: "А сроки?" })))).toEqual(["Какие риски?"]);
 });
 
 test("a soft error leaves the answer to go on", () => {

@@ -163,9 +163,15 @@ function markUnsent(messages: DialogState["messages"], question: string) {
 /** A message of the moment learns its time and what the server calls it. Those that came from elsewhere wait for a reload. */
 function withStored({ messages, earlierCount }: DialogState, stored: DialogEnd) {
   const count = earlierCount + (messages?.length ?? 0);
-  if (!messages || count !== stored.earlierCount + stored.messages.length) return messages;
+  const isSame =
+    count === stored.earlierCount + stored.messages.length &&
+    lastQuestion(messages) === lastQuestion(stored.messages);
+  if (!messages || !isSame) return messages;
   return [...messages.slice(0, stored.earlierCount - earlierCount), ...stored.messages];
 }
+
+const lastQuestion = (messages: DialogState["messages"]) =>
+  messages?.findLast(({ role }) => role === "user")?.content;
 
 /** The question of the moment is stored a little after it is shown. */
 function withQuestion(read: readonly ShownMessage[], { messages, isStreaming }: DialogState) {
