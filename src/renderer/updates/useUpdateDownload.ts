@@ -14,6 +14,7 @@ type Download = {
   phase: "downloading" | "verifying" | "installing" | "done" | "error";
   /** What has arrived: the server may offer a newer build than the one that was asked for. */
   arrived: (OfferedBuild & { sha256: string | null }) | null;
+  progress: Progress | null;
   startedAt: number;
   lastProgressAt: number;
   /** Of the last event that told how much has come. */
@@ -29,15 +30,15 @@ const READING_MS = 2500;
 
 /** Fetches a build, or follows the download that runs already, and starts its installation. */
 export function useUpdateDownload(offer: OfferedBuild) {
-  const progress = useUpdates()?.progress ?? null;
+  const known = useUpdates()?.progress ?? null;
   const [download, setDownload] = useState(beginDownload);
   const change = (changes: Partial<Download>) => setDownload((old) => ({ ...old, ...changes }));
   const fail = (error: unknown) => change({ phase: "error", error: errorMessage(error) || FAILED });
 
   useEffect(() => {
     // Where no events come, every reading counts as one.
-    if (progress && !HEARS_UPDATES) setDownload((old) => measure(old, progress));
-  }, [progress]);
+    if (known && !HEARS_UPDATES) setDownload((old) => measure(old, known));
+  }, [known]);
 
   async function fetchBuild() {
     const updates = await downloadUpdate();
@@ -73,7 +74,7 @@ export function useUpdateDownload(offer: OfferedBuild) {
 
   return {
     ...download,
-    progress,
+    progress: download.progress ?? known,
     async downloadAgain() {
       setDownload(beginDownload());
       await fetchBuild().catch(fail);
@@ -100,6 +101,7 @@ function beginDownload(): Download {
   return {
     phase: "downloading",
     arrived: null,
+    progress: null,
     startedAt: now,
     lastProgressAt: now,
     sample: null,
@@ -109,14 +111,16 @@ function beginDownload(): Download {
 }
 
 /** The speed jumps from event to event, so each only nudges it. */
-function measure(download: Download, { received }: Progress): Download {
+function measure(download: Download, progress: Progress): Download {
   const now = Date.now();
+  const { received } = progress;
   const { sample, speed } = download;
   if (sample?.received === received) return download;
   const latest = sample && now > sample.at ? ((received - sample.received) * 1000) / (now - sample.at) : -1;
   const mixed = speed > 0 ? 0.6 * speed + 0.4 * latest : latest;
   return {
     ...download,
+    progress,
     lastProgressAt: now,
     sample: { at: now, received },
     speed: latest >= 0 ? mixed : speed,
