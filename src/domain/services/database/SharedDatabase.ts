@@ -53,6 +53,7 @@ export class SharedDatabase {
       });
       return result;
     } catch (error) {
+      console.error("[DatabaseService] restoreFromBackup failed:", error);
       await this.#open().catch((reopenError) => {
         console.error("[DatabaseService] Reopen after failed restore also failed:", reopenError);
       });
