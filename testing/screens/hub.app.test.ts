@@ -186,6 +186,7 @@ test("a new login is not given up while it is being tried", async () => {
   const page = await openHub({ connectGroup: { pending: true } });
   await button(page, "Сменить вход").first().click();
   await page.getByLabel("Пароль", { exact: true }).fill("new password");
+  await page.keyboard.press("F5");
   await page.keyboard.press("Enter");
   await button(page, "Подключаемся…").waitFor();
   await page.keyboard.press("Escape");

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
+import { isFormOpen } from "../kit/isFormOpen.ts";
 import {
   onChatEvent,
   onConferenceRoomClosed,
@@ -59,7 +60,8 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
     const reloadByKey = (event: KeyboardEvent) => {
       if (!isReloadKey(event)) return;
       event.preventDefault();
-      navigation.changeTabs((tabs) => reloadTab(tabs));
+      // What stands in a form would go with the old screen.
+      if (!isFormOpen()) navigation.changeTabs((tabs) => reloadTab(tabs));
     };
     window.addEventListener("keydown", reloadByKey);
     return () => window.removeEventListener("keydown", reloadByKey);
