@@ -33,8 +33,8 @@ export function UpdateBanner() {
     if (kind !== "downloaded") return;
     setError(null);
     setIsHidden(false);
-    // Whoever has a dialog open is busy there, perhaps with this very download; the banner waits for him.
-    const isBusy = document.querySelector("[aria-modal=true]") !== null;
+    // Whoever has a dialog or a form open is busy there, perhaps with this very download; the banner waits for him.
+    const isBusy = document.querySelector("[aria-modal=true], .form-card") !== null;
     if (payload.platform === "linux" && !isBusy) setIsInstalling(true);
   });
 
