@@ -131,6 +131,7 @@ export const { documentFolders, uploads, scanSessions, scanRecords, directUpload
     openDb: () => database.groupDb(),
     client: savrionClient,
     groupCredentials,
+    documentSync,
     push,
     dataFolder: dataFolder ?? files.documentDirectory,
     onEvent: () => emitChatEvent("docs-updated", {}),

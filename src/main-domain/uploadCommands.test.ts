@@ -84,8 +84,8 @@ test("what was refused stays in the queue when the window has been loaded anew m
 });
 
 test("without a connection files wait, and go to the group that they were chosen for", async () => {
-  const { dispatch, file, titles, service, preferences, waiting, uploadsQueue, events } =
-    await startUploads();
+  const domain = await startUploads();
+  const { dispatch, file, titles, service, preferences, waiting, uploadsQueue, events, documents } = domain;
   const files = ["а.txt", "б.txt", "в.txt"].map(file);
   await service.goAway();
   const queued = files.map(({ name }) => ({ name, ok: true, queued: true }));
@@ -107,6 +107,7 @@ test("without a connection files wait, and go to the group that they were chosen
   expect(titles("logistika")).toEqual([]);
   await preferences.save({ activeGroupId: "sales" });
   await expect.poll(waiting).toEqual([["б.txt", "failed"]]);
+  expect(await domain.inSales(() => documents.search("в.txt"))).toHaveLength(1);
   expect((await dispatch("docs.uploadsState")).rows[0]?.error).toBe("файл больше не читается: б.txt");
   expect(existsSync(files[0]?.path ?? "")).toBe(true);
   expect(new Set(events.map(({ group }) => group))).toEqual(new Set(["sales"]));

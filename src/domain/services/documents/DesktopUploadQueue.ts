@@ -10,6 +10,7 @@ import type { SavrionClient } from "../client/SavrionClient.ts";
 import { isTitleTaken } from "../client/uploads.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import { withWindowGroup } from "../groups/WindowGroupContext.ts";
+import type { DocumentSync } from "../sync/DocumentSync.ts";
 import type { DirectUploads } from "./DirectUploads.ts";
 import { isOwnTempFile } from "./documentFolders.ts";
 import { findArrivedFile } from "./findArrivedFile.ts";
@@ -28,6 +29,7 @@ type Needs = {
   client: SavrionClient;
   uploads: DocumentUploadRepository;
   directUploads: DirectUploads;
+  documentSync: Pick<DocumentSync, "applyServerRow">;
   groupCredentials: Pick<GroupCredentialsStore, "list">;
   ownUploadsDir: string;
   onEvent?: Listener;
@@ -129,6 +131,7 @@ export class DesktopUploadQueue {
       await uploads.markUploaded(uploadId, serverDocumentId);
       this.#timeouts.delete(uuid);
       await this.#removeOwnFile(row);
+      if (serverDocumentId) await this.#bring(serverDocumentId);
       this.#emit({ type: "uploaded", uploadId, serverDocumentId, title });
       return "settled";
     } catch (error) {
@@ -163,6 +166,16 @@ export class DesktopUploadQueue {
       const arrived = await findArrivedFile(client, path, sentTitle).catch(() => null);
       if (!arrived) throw error;
       return arrived;
+    }
+  }
+
+  /** It leaves the queue, and would be nowhere to be seen until the next sync. */
+  async #bring(serverId: number) {
+    const { client, documentSync } = this.#needs;
+    try {
+      await documentSync.applyServerRow(await client.getDocument(serverId));
+    } catch (error) {
+      console.warn("[DesktopUploadQueue] document not brought:", errorMessage(error));
     }
   }
 

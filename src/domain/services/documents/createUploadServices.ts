@@ -4,6 +4,7 @@ import { createScanSessionRepository } from "../../repositories/ScanSessionRepos
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { PushSubscriptions } from "../push/PushSubscriptions.ts";
+import type { DocumentSync } from "../sync/DocumentSync.ts";
 import { DesktopUploadQueue, type UploadQueueEvent } from "./DesktopUploadQueue.ts";
 import { DirectUploads } from "./DirectUploads.ts";
 import { documentFoldersIn } from "./documentFolders.ts";
@@ -13,6 +14,7 @@ type Needs = {
   openDb: OpenDb;
   client: SavrionClient;
   groupCredentials: GroupCredentialsStore;
+  documentSync: DocumentSync;
   push: Pick<PushSubscriptions, "watchDocument">;
   dataFolder: string;
   onEvent: (event: UploadQueueEvent) => void;
@@ -20,7 +22,7 @@ type Needs = {
 
 /** What brings files to the groups' servers, and remembers where they came from. */
 export function createUploadServices(needs: Needs) {
-  const { openDb, client, groupCredentials, push, dataFolder, onEvent } = needs;
+  const { openDb, client, groupCredentials, documentSync, push, dataFolder, onEvent } = needs;
   const documentFolders = documentFoldersIn(dataFolder);
   const uploads = createDocumentUploadRepository(openDb);
   const scanSessions = createScanSessionRepository(openDb);
@@ -30,6 +32,7 @@ export function createUploadServices(needs: Needs) {
     uploads,
     directUploads,
     groupCredentials,
+    documentSync,
     ownUploadsDir: documentFolders.ownUploadsDir,
     onEvent,
   });
