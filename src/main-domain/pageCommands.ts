@@ -142,7 +142,10 @@ async function downloadPdf({ server_id, filename }: ServerDocument) {
     const kind = extension ? `.${extension}` : "без расширения";
     throw new Error(`Страницы можно добавлять и менять только у PDF-документов — этот файл ${kind}`);
   }
-  return { bytes, pageCount: await pdfWriter.countPages(bytes) };
+  const pageCount = await pdfWriter.countPages(bytes).catch((cause) => {
+    throw new Error(`Не удалось открыть PDF: ${errorMessage(cause)}`, { cause });
+  });
+  return { bytes, pageCount };
 }
 
 /** The session is null when it describes another file than the document has now. */
