@@ -102,7 +102,7 @@ export function DocumentsScreen({
   const error = actions.error ?? opener.error;
   const refreshLine = <RefreshLine {...list.server} />;
   return (
-    <div className="screen listing">
+    <div className="screen listing documents-screen">
       <ScreenHeader
         title="Документы"
         count={list.count || undefined}
