@@ -51,7 +51,12 @@ async function createProfileWithBackup() {
   const profile = temporaryFolder();
   const domain = await startDomain(profile);
   await domain.groupCredentials.upsert("my_group_1", { email: "anna@example.org", password: "secret" });
-  await domain.preferences.save({ activeGroupId: "my_group_1", theme: "dark" });
+  const preferences = {
+    activeGroupId: "my_group_1",
+    theme: "dark",
+    pushNotificationsEnabled: false,
+  } as const;
+  await domain.preferences.save(preferences);
   await addTag(domain, null, "shared");
   await addTag(domain, "my_group_1", "of the group");
   // Connected and never looked at, a group has a database without tables.
@@ -245,8 +250,10 @@ test.each([
   const domain = await startDomain(profile, encryption);
   const registration = { pushOwnTopic: "up-1", pushSyncedGroups: ["newer|anna@example.org"] };
   await domain.preferences.save(registration);
+  const syncSubscription = vi.spyOn(domain.push, "syncSubscription").mockResolvedValue(true);
 
   expect(await domain.backupsRestore({ uri })).toMatchObject({ credsRestored: expected.length > 0 });
+  expect(syncSubscription).toHaveBeenCalledOnce();
   expect(await domain.preferences.load()).toMatchObject(registration);
   const connections = await domain.groupCredentials.list();
   expect(connections.map(({ password }) => password)).toEqual(expected);

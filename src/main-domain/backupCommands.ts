@@ -12,6 +12,7 @@ import {
   files,
   groupManager,
   preferences,
+  push,
 } from "./services.ts";
 import { announceRestoredData } from "./sinks.ts";
 
@@ -53,6 +54,8 @@ export async function backupsRestore(payload: BackupRef) {
   const result = await backupRestore.restoreFromBackup(payload.uri);
   await preferences.setLastRestoreAt(Date.now());
   announceRestoredData();
+  // Notifications are for the groups that are connected now.
+  void push.syncSubscription();
   return result;
 }
 
