@@ -33,10 +33,12 @@ test("an opened dialog has what was written elsewhere; without its server it is 
   await service.goAway();
   expect((await open()).messages).toEqual(opened.messages);
   await service.comeBack();
-  // For a minute nobody waits for it.
+  // For a minute nobody waits for it, unless he wants to.
   const asked = service.log.length;
   expect((await open()).messages).toEqual(opened.messages);
   expect(service.log).toHaveLength(asked);
+  await dispatch("chat.getMessages", { dialogId, userAction: true });
+  expect(service.log).toHaveLength(asked + 1);
   expect(await dispatch("chat.getMessages", { dialogId: 999 })).toEqual({
     dialog: null,
     messages: [],

@@ -22,11 +22,17 @@ const MINUTE_MS = 60_000;
 const RESUMABLE_MS = 30 * MINUTE_MS;
 const PAUSED_RESUMABLE_MS = 24 * 60 * MINUTE_MS;
 
+type DialogRequest = {
+  dialogId: number;
+  /** Asks the server also while it is left alone because it was not reached a moment ago. */
+  userAction?: boolean;
+};
+
 /** Opens a dialog: with what its server has, or as it is here when that cannot be reached. */
-export async function chatGetMessages({ dialogId }: { dialogId: number }): Promise<OpenedDialog> {
+export async function chatGetMessages({ dialogId, userAction }: DialogRequest): Promise<OpenedDialog> {
   const known = await dialogs.getById(dialogId);
   let isAnswerDue = false;
-  if (known?.server_id && !isOfflineCooldown()) {
+  if (known?.server_id && (userAction || !isOfflineCooldown())) {
     try {
       isAnswerDue = await pullDialog(known, known.server_id);
     } catch (error) {

@@ -22,20 +22,23 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
   const newestRead = useRef(0);
 
   /** Answers the server's id of the dialog when an answer is still on its way there. */
-  const read = useCallback(async () => {
-    const turn = ++newestRead.current;
-    const { resumable, ...opened } = await callDomain("chat.getMessages", { dialogId });
-    // What has been read of it so far stays on the screen.
-    if (!opened.dialog) throw new Error(DIALOG_MISSING);
-    if (turn === newestRead.current) dispatch({ kind: "opened", payload: opened });
-    return resumable ? opened.dialog.server_id : null;
-  }, [dialogId]);
+  const read = useCallback(
+    async ({ userAction = false } = {}) => {
+      const turn = ++newestRead.current;
+      const { resumable, ...opened } = await callDomain("chat.getMessages", { dialogId, userAction });
+      // What has been read of it so far stays on the screen.
+      if (!opened.dialog) throw new Error(DIALOG_MISSING);
+      if (turn === newestRead.current) dispatch({ kind: "opened", payload: opened });
+      return resumable ? opened.dialog.server_id : null;
+    },
+    [dialogId],
+  );
 
   const showFailure = useCallback(
     (error: unknown) => dispatch({ kind: "failed", payload: { message: errorMessage(error) } }),
     [],
   );
-  const reload = useCallback(() => read().catch(showFailure), [read, showFailure]);
+  const reload = useCallback(() => read({ userAction: true }).catch(showFailure), [read, showFailure]);
 
   /**
    * Its title and who may read it also change elsewhere, and it can be deleted there. What was asked just now can be
