@@ -130,6 +130,14 @@ test("many deletions all count at once, whatever the server answers to each", as
   expect(group.documents).toHaveLength(1);
 });
 
+test("a server that can't be reached is waited for once, not for each deleted document", async () => {
+  const { dispatch, service } = await startDocument();
+  const ids = (await dispatch("docs.list")).items.map(({ id }) => id);
+  service.switches.push({ match: "DELETE /g/sales/api/documents", fault: "drop-in-header" });
+  expect(await dispatch("docs.deleteMany", { ids })).toEqual({ deletedCount: 0 });
+  expect(service.log.filter(({ method }) => method === "DELETE")).toHaveLength(1);
+});
+
 test("the address of a document is that of the group that the window shows", async () => {
   const { dispatch, service, withWindowGroup } = await startDocument();
   const url = await withWindowGroup("logistika", () => dispatch("docs.buildWebUrl", { serverId: 7 }));

@@ -161,7 +161,7 @@ export async function docsDelete({ id }: { id: number }) {
   await documents.softDelete(id);
   // No window should go on showing it while the server is asked.
   emitChatEvent("docs-updated", {});
-  return { serverDeleted: await deleteOnServer(document) };
+  return { serverDeleted: (await deleteOnServer([document])) > 0 };
 }
 
 /** Counts those that the server has deleted, too; the others follow there with the next sync. */
@@ -169,26 +169,29 @@ export async function docsDeleteMany({ ids }: { ids: number[] }) {
   const chosen = await documents.getByIds(ids);
   // The server may take its time, and the application may end before it has heard of all of them.
   for (const { id } of chosen) await documents.softDelete(id);
-  let deletedCount = 0;
-  for (const document of chosen) {
-    if (await deleteOnServer(document)) deletedCount++;
-  }
-  return { deletedCount };
+  return { deletedCount: await deleteOnServer(chosen) };
 }
 
-async function deleteOnServer({ id, server_id: serverId, uuid }: ListedDocument) {
-  if (!serverId) return false;
-  try {
-    await savrionClient.deleteDocument(serverId);
-  } catch (error) {
-    if (!isMissing(error)) {
-      console.warn("[main-domain] docs.delete server failed, leaving pending_delete:", errorMessage(error));
-      return false;
+/** Answers how many are gone from there. */
+async function deleteOnServer(chosen: ListedDocument[]) {
+  let deletedCount = 0;
+  for (const { id, server_id: serverId, uuid } of chosen) {
+    if (!serverId) continue;
+    try {
+      await savrionClient.deleteDocument(serverId);
+    } catch (error) {
+      if (!isMissing(error)) {
+        console.warn("[main-domain] docs.delete server failed, leaving pending_delete:", errorMessage(error));
+        // A server that can't be reached would be waited for again with each of the others.
+        if (statusOf(error) === undefined) break;
+        continue;
+      }
     }
+    docTombstones.rememberDocTombstone({ serverId, uuid });
+    await documents.hardDelete(id);
+    deletedCount += 1;
   }
-  docTombstones.rememberDocTombstone({ serverId, uuid });
-  await documents.hardDelete(id);
-  return true;
+  return deletedCount;
 }
 
 /** Where the document stands on the group's site; null for one that is not on the server. */
