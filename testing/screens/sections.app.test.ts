@@ -46,17 +46,25 @@ test("a tag is created under another, keeps its parent when only its text change
   await page.getByText("По запросу «Акц» ничего не совпало").waitFor();
 });
 
-test("an article is written, and opens with all that was written", async () => {
+test("an article is written, also after its window was lost, and opens with all that was written", async () => {
   await button("Статьи").click();
   await button("Новая статья").click();
   await page.getByLabel("Заголовок *").fill("Отпуска летом");
   await page.getByLabel("Содержание").fill("Заявления до мая");
+  await page.reload();
+  await button("Статьи").click();
+  await button("Новая статья").click();
+  await page.getByText("Здесь то, что вы не успели сохранить").waitFor();
   await button("Опубликован").click();
   await page.getByRole("checkbox", { name: "Регламенты" }).check();
   await button("Создать").click();
   await row("Заявления до мая").click();
   await page.getByText("Теги (1)").waitFor();
   expect(await button("Опубликован").getAttribute("aria-pressed")).toBe("true");
+  await page.getByLabel("Содержание").fill("Заявления до июня");
+  await button("Отмена").click();
+  await row("Заявления до мая").click();
+  await expect.poll(() => page.getByLabel("Содержание").inputValue()).toBe("Заявления до мая");
   await button("Отмена").click();
 });
 

@@ -3,7 +3,7 @@ import type { ArticleRow } from "../../domain/repositories/ArticleRepository.ts"
 import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { FormModal } from "../kit/FormModal.tsx";
-import { useFields } from "../kit/hooks/useFields.ts";
+import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { TagsField } from "../tags/TagsField.tsx";
@@ -18,7 +18,7 @@ type Props = {
 
 export function ArticleEditModal({ article, onClose, onSaved }: Props) {
   const id = article?.id ?? null;
-  const { values, field } = useFields({
+  const { values, field, ...kept } = useKeptFields(`article:${id ?? "new"}`, {
     title: article?.title ?? "",
     description: article?.description ?? "",
   });
@@ -35,6 +35,7 @@ export function ArticleEditModal({ article, onClose, onSaved }: Props) {
     const description = values.description.trim() || null;
     const fields = { title, description, status, access_level: access };
     await callDomain("articles.save", { id, fields, tagIds });
+    kept.forget();
     onSaved();
   });
 
@@ -44,6 +45,7 @@ export function ArticleEditModal({ article, onClose, onSaved }: Props) {
       title={article ? "Изменить статью" : "Новая статья"}
       submitLabel={article ? "Сохранить" : "Создать"}
       width={680}
+      kept={kept}
       onClose={onClose}
     >
       <Field label="Заголовок *">

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import type { DocumentRow } from "../../domain/repositories/DocumentRepository.ts";
 import { Field, TextArea } from "../kit/controls/Field.tsx";
 import { FormModal } from "../kit/FormModal.tsx";
-import { useFields } from "../kit/hooks/useFields.ts";
+import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { useModalDrag } from "../kit/useModalDrag.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
@@ -21,7 +21,7 @@ const LONGEST_TITLE = 500;
 /** Changes what a document says of itself, and its text. */
 export function DocumentEditModal({ doc, onClose, onSaved, pagesNode }: Props) {
   const drag = useModalDrag();
-  const { values, field } = useFields({
+  const { values, field, ...kept } = useKeptFields(`document:${doc.id}`, {
     title: doc.title,
     description: doc.description ?? "",
     content: doc.content ?? "",
@@ -44,6 +44,7 @@ export function DocumentEditModal({ doc, onClose, onSaved, pagesNode }: Props) {
         content: isTouched("content") ? typed.content : newest.content,
       },
     });
+    kept.forget();
     onSaved();
   });
 
@@ -56,6 +57,7 @@ export function DocumentEditModal({ doc, onClose, onSaved, pagesNode }: Props) {
       width={640}
       grows={false}
       drag={drag}
+      kept={kept}
       onClose={onClose}
     >
       <Field label="Заголовок *">

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { Button } from "./controls/Button.tsx";
 import { ErrorLine } from "./controls/ErrorLine.tsx";
+import { Notice } from "./controls/Notice.tsx";
 import { ModalFrame } from "./ModalFrame.tsx";
 import type { ModalDrag } from "./useModalDrag.ts";
 
@@ -17,6 +18,8 @@ type Props = {
   grows?: boolean;
   /** From `useModalDrag`. */
   drag?: ModalDrag;
+  /** From `useKeptFields`. */
+  kept?: { isKept: boolean; forget: () => void };
   onClose: () => void;
   children: ReactNode;
 };
@@ -29,10 +32,15 @@ export function FormModal({
   error,
   submit,
   grows = true,
+  kept,
   onClose,
   children,
   ...frame
 }: Props) {
+  const giveUp = () => {
+    kept?.forget();
+    onClose();
+  };
   return (
     <ModalFrame
       {...frame}
@@ -40,12 +48,12 @@ export function FormModal({
       closeOnEscape={false}
       closeOnBackdrop={false}
       busy={isBusy}
-      onClose={onClose}
+      onClose={giveUp}
       onSubmit={submit}
       aside={error && <ErrorLine>{error}</ErrorLine>}
       actions={
         <>
-          <Button disabled={isBusy} onClick={onClose}>
+          <Button disabled={isBusy} onClick={giveUp}>
             Отмена
           </Button>
           <Button type="submit" tone="accent" busy={isBusy} busyLabel={busyLabel}>
@@ -54,6 +62,7 @@ export function FormModal({
         </>
       }
     >
+      {kept?.isKept && <Notice>Здесь то, что вы не успели сохранить.</Notice>}
       {children}
     </ModalFrame>
   );
