@@ -34,6 +34,7 @@ export async function evaluate(
 /** Leads a page to an address. What it has not answered before, it would never answer any more. */
 export async function navigate({ session }: BrowserTab, url: string) {
   await session.call("Runtime.evaluate", { expression: "0" });
-  const { errorText } = await session.call("Page.navigate", { url });
+  const { errorText, isDownload } = await session.call("Page.navigate", { url });
+  if (isDownload) throw new Error("The address leads to a file");
   if (errorText) throw new Error(errorText);
 }

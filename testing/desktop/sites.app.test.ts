@@ -8,7 +8,7 @@ import { startShell } from "./startShell.ts";
 
 /** Somebody else's page: it forbids framing, tells its server what it sees, and wants to keep its window. */
 const SITE = `<!doctype html><title>Название сайта</title>
-  <button style="position: fixed; inset: 0" onclick="window.open('/child')">Комната</button>
+  <a style="position: fixed; inset: 0" href="/child" target="_blank">Комната</a>
   <script>
     addEventListener("beforeunload", (event) => event.preventDefault());
     addEventListener("keydown", ({ key }) => {
@@ -29,6 +29,7 @@ beforeEach(async () => {
     requests.push(request.url);
     response.setHeader("Content-Type", "text/html; charset=utf-8");
     response.setHeader("X-Frame-Options", "DENY");
+    if (request.url === "/file") response.setHeader("Content-Disposition", "attachment");
     response.end(SITE);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
@@ -107,6 +108,14 @@ test("a window that a site opens is reported and asks its server for nothing", a
   await expect.poll(clickAndLook, POLL).toMatch(/window requested http:.*\/child\n/);
   await staysAlive();
   expect(requests).not.toContain("/child");
+});
+
+test("an address that leads to a file is no page, and its window would stay empty", async () => {
+  await app.main(({ openSite }) => {
+    const load = openSite().page.load(`${process.env.TEST_SITE}file`);
+    load.catch(({ message }) => console.log(`not loaded: ${message}`));
+  });
+  await happens("not loaded: The address leads to a file");
 });
 
 test("a site outlives the windows of the application, which can open anew, but not the application", async () => {

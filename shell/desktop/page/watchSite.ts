@@ -19,6 +19,16 @@ export function watchSite(reportAddress: (url: string) => void) {
     });
   });
   addEventListener(
+    "click",
+    (event) => {
+      const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
+      // Windows of a page are refused, and one that has an opener waits for that. Any other would ask its server first,
+      // and an address that is good for one visit would be used up.
+      if (link?.target) link.rel = "opener";
+    },
+    { capture: true },
+  );
+  addEventListener(
     "beforeunload",
     (event) => {
       if (goesElsewhere) event.stopImmediatePropagation();
