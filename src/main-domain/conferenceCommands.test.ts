@@ -35,10 +35,9 @@ test("a conference is completed once in each group, whatever its number", async 
 });
 
 test("without a connection a conference opens at once, and is completed later", async () => {
-  const { dispatch, service, events, id, requests } = await startConferences();
+  const { dispatch, service, id, requests } = await startConferences();
   await service.goAway();
-  await dispatch("conf.list", { refresh: true });
-  await expect.poll(() => events.at(-1)?.payload).toEqual({ offline: true });
+  expect(await dispatch("conf.get", { id })).toMatchObject({ guestUrl: null });
   await service.comeBack();
   expect(await dispatch("conf.get", { id })).toMatchObject({ guestUrl: null });
   expect(requests("/api/conferences/")).toBe(0);

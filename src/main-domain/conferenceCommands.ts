@@ -96,7 +96,8 @@ async function completeOnce(conference: ConferenceRow) {
   } catch (error) {
     // Without an answer the conference is shown as it is here.
     if (await isGone(error, savrionClient.getConferences).catch(() => false)) return forget(id);
-    noteOfflineFailure(error);
+    // A server that was not reached has not been asked.
+    if (noteOfflineFailure(error)) asked.delete(key);
     console.warn("[confGet] link detail fetch failed:", errorMessage(error));
   }
 }
