@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
-import { plural } from "../../../src/domain/utils/plural.ts";
+import { pluralRu } from "../../../src/domain/utils/pluralRu.ts";
 import { plusToAcute, respell } from "./respell.ts";
 import { SortedBinDict } from "./SortedBinDict.ts";
 
@@ -93,7 +93,7 @@ function readWords<Value>(path: string) {
 
 function spellPercent(text: string) {
   return text.replace(/(\d+)([.,]\d+)?\s*%/g, (_, whole: string, fraction = "") => {
-    const percent = fraction ? "процента" : plural(Number(whole), "процент", "процента", "процентов");
+    const percent = fraction ? "процента" : pluralRu(Number(whole), "процент", "процента", "процентов");
     return `${whole}${fraction} ${percent}`;
   });
 }

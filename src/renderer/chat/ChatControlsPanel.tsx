@@ -7,7 +7,7 @@ import { Checkbox } from "../kit/controls/Checkbox.tsx";
 import { Select, Setting } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { Token } from "../kit/controls/Token.tsx";
-import { type ChatOptions, GRAPH_MODE_OPTIONS } from "./chatOptions.ts";
+import { type ChatOptions, GraphModeOptions } from "./chatOptions.ts";
 import { DocumentPicker } from "./DocumentPicker.tsx";
 import { TagFilter } from "./TagFilter.tsx";
 
@@ -20,7 +20,7 @@ type Props = {
   onInsertDocuments: (references: string) => void;
   /** There is nothing to choose while an answer comes, but what was chosen stays. */
   isStreaming?: boolean;
-  tagWarning?: string | null;
+  tagWarn?: string | null;
   /** At the end of the first line. */
   children?: ReactNode;
 };
@@ -40,7 +40,7 @@ export function ChatControlsPanel({
   messageText,
   onInsertDocuments,
   isStreaming = false,
-  tagWarning,
+  tagWarn,
   children,
 }: Props) {
   const [isPicking, setIsPicking] = useState(false);
@@ -91,9 +91,9 @@ export function ChatControlsPanel({
             </ComposerLine>
           )}
           {/* It comes with the question, when the answer has already begun. */}
-          {tagWarning && (
+          {tagWarn && (
             <ComposerLine>
-              <p role="status">{tagWarning}</p>
+              <p role="status">{tagWarn}</p>
             </ComposerLine>
           )}
         </ComposerMore>
@@ -121,10 +121,10 @@ function SearchOptions({ options, onChange }: SearchProps) {
         <Select
           value={graphMode}
           onChange={({ target }) =>
-            onChange({ graphMode: GRAPH_MODE_OPTIONS[target.selectedIndex]?.value ?? graphMode })
+            onChange({ graphMode: GraphModeOptions[target.selectedIndex]?.value ?? graphMode })
           }
         >
-          {GRAPH_MODE_OPTIONS.map(({ value, label }) => (
+          {GraphModeOptions.map(({ value, label }) => (
             <option key={value} value={value}>
               {label}
             </option>

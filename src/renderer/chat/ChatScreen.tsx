@@ -11,7 +11,6 @@ import { useUserId } from "../profile/useUserId.ts";
 import { useReportOpenEntity, useReportTabTitle } from "../tabs/TabReport.tsx";
 import { Dictation } from "../voice/Dictation.tsx";
 import { VoiceBundlesModal } from "../voice/VoiceBundlesModal.tsx";
-import { AnswerStatus } from "./AnswerStatus.tsx";
 import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
 import { ChatHeader } from "./ChatHeader.tsx";
 import { type ChatOptions, DEFAULT_CHAT_OPTIONS } from "./chatOptions.ts";
@@ -25,6 +24,7 @@ import { LongerAnswerOffer } from "./LongerAnswerOffer.tsx";
 import { MessageList } from "./MessageList.tsx";
 import { PauseBanner } from "./PauseBanner.tsx";
 import { SlowVoiceOffer } from "./SlowVoiceOffer.tsx";
+import { StreamingStatusChip } from "./StreamingStatusChip.tsx";
 import { TraceModal } from "./TraceModal.tsx";
 import { useAsking } from "./useAsking.ts";
 import { useAutoRead } from "./useAutoRead.ts";
@@ -200,7 +200,7 @@ export function ChatScreen(props: Props) {
         <div hidden={isStreaming}>
           <SlowVoiceOffer />
         </div>
-        <AnswerStatus answer={answer} isWorking={isStreaming && !pause} label={state.status} />
+        <StreamingStatusChip answer={answer} isWorking={isStreaming && !pause} label={state.status} />
         {pause && (
           <PauseBanner
             key={`${pause.runId} ${pause.goesOn}`}
@@ -248,7 +248,7 @@ export function ChatScreen(props: Props) {
                 messageText={text}
                 onInsertDocuments={(references) => insertIntoField(field.current, references, input.setText)}
                 isStreaming={isStreaming}
-                tagWarning={asking.tagWarning}
+                tagWarn={asking.tagWarn}
               >
                 {state.hasOffer && !isStreaming && (
                   <LongerAnswerOffer

@@ -21,13 +21,11 @@ type Props = Access & {
   onUpdated: (access: Access) => void;
 };
 
-const ACCESS_LEVEL_OPTIONS = (["link", "public", "group_members", "invitation_only"] as const).map(
-  (value) => ({
-    value,
-    label: ACCESS_WORDS[value].choice,
-    hint: ACCESS_WORDS[value].hint,
-  }),
-);
+const AccessLevelOptions = (["link", "public", "group_members", "invitation_only"] as const).map((value) => ({
+  value,
+  label: ACCESS_WORDS[value].choice,
+  hint: ACCESS_WORDS[value].hint,
+}));
 
 /** Who may read a dialog. Each choice takes effect at once. */
 export function DialogShareModal({ dialogId, onClose, onUpdated, ...initial }: Props) {
@@ -73,7 +71,7 @@ export function DialogShareModal({ dialogId, onClose, onUpdated, ...initial }: P
       <Field label="Кто имеет доступ">
         <RadioCards
           stacked
-          options={ACCESS_LEVEL_OPTIONS}
+          options={AccessLevelOptions}
           value={accessLevel}
           onChange={(next) => {
             if (!isBusy) change.submit(next);

@@ -5,7 +5,7 @@ import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { useLatest } from "../kit/hooks/useLatest.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { Dictation } from "../voice/Dictation.tsx";
 import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
 import { readDraft, writeDraft } from "./chatDraft.ts";
@@ -30,10 +30,10 @@ export function DialogsHero({ groupKey, onOpen, onPin }: Props) {
   };
 
   const optionsKey = `${draftKey}-strategy`;
-  const [options, setOptions] = useState(() => readChatOptions(readLocal(optionsKey)));
+  const [options, setOptions] = useState(() => readChatOptions(readLocalValue(optionsKey)));
   const choose = (next: ChatOptions) => {
     setOptions(next);
-    writeLocal(optionsKey, JSON.stringify(next));
+    writeLocalValue(optionsKey, JSON.stringify(next));
   };
 
   const field = useRef<HTMLTextAreaElement>(null);

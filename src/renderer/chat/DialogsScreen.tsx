@@ -45,7 +45,7 @@ type OpenedDialog = {
 type OpenElsewhere = { dialog: OpenedDialog; windowId: number; title: string | null };
 
 /** By group: the dialog in which the user wrote last. It stands first as long as the window lives. */
-const pinnedDialogs = new Map<string, number>();
+const pinnedDialogByGroup = new Map<string, number>();
 
 /** The dialogs of a group on the left, and the one that is open, or the question that begins another. */
 export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: Props) {
@@ -61,7 +61,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
       : null,
   );
   const [elsewhere, setElsewhere] = useState<OpenElsewhere | null>(null);
-  const [pinnedId, setPinnedId] = useState(() => pinnedDialogs.get(groupKey));
+  const [pinnedId, setPinnedId] = useState(() => pinnedDialogByGroup.get(groupKey));
   const [typed, setTyped] = useState("");
   const [isListHidden, setIsListHidden] = useState(false);
   const [hasSettings, setHasSettings] = useState(false);
@@ -84,7 +84,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
 
   function pin(dialogId: number) {
     setPinnedId(dialogId);
-    pinnedDialogs.set(groupKey, dialogId);
+    pinnedDialogByGroup.set(groupKey, dialogId);
   }
 
   /** Asks where to go when another window shows the dialog. */
@@ -97,7 +97,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
 
   function forget({ id }: DialogRow) {
     setOpened((old) => (old?.id === id ? null : old));
-    if (pinnedDialogs.get(groupKey) === id) pinnedDialogs.delete(groupKey);
+    if (pinnedDialogByGroup.get(groupKey) === id) pinnedDialogByGroup.delete(groupKey);
     setPinnedId((old) => (old === id ? undefined : old));
   }
 

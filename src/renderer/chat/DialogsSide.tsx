@@ -11,7 +11,7 @@ import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import { useUserId } from "../profile/useUserId.ts";
 import { DialogsList, titleOfDialog } from "./DialogsList.tsx";
@@ -44,7 +44,8 @@ type OwnFilter = (typeof OWN_FILTERS)[number]["value"];
 
 const FILTER_KEY = "dialogs-own-filter";
 
-const readFilter = () => OWN_FILTERS.find(({ value }) => value === readLocal(FILTER_KEY))?.value ?? "mine";
+const readFilter = () =>
+  OWN_FILTERS.find(({ value }) => value === readLocalValue(FILTER_KEY))?.value ?? "mine";
 
 /** The list of dialogs, with what finds one, and what can be done with each. */
 export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...props }: Props) {
@@ -103,7 +104,7 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
         value={filter}
         onChange={(next) => {
           setFilter(next);
-          writeLocal(FILTER_KEY, next);
+          writeLocalValue(FILTER_KEY, next);
         }}
       />
       <div className="dialogs-state">

@@ -1,8 +1,8 @@
 import { memo, useSyncExternalStore } from "react";
 import { IconButton } from "../kit/controls/IconButton.tsx";
+import { ChatMessageBubble, type MessageActions } from "./ChatMessageBubble.tsx";
 import type { ShownMessage } from "./dialogState.ts";
 import type { GrowingAnswer } from "./GrowingAnswer.ts";
-import { Message, type MessageActions } from "./Message.tsx";
 import { useListPlace } from "./useListPlace.ts";
 
 type Props = {
@@ -35,7 +35,7 @@ export const MessageList = memo((props: Props) => {
             <p className="messages-empty note">Задайте вопрос — ответ появится здесь.</p>
           )}
           {known.slice(from - earlierCount).map((message, index) => (
-            <Message
+            <ChatMessageBubble
               // biome-ignore lint/suspicious/noArrayIndexKey: the answer that grows becomes the next message in its place
               key={from + index}
               message={message}

@@ -1,12 +1,12 @@
 import { onChatEvent } from "../lib/desktopBridge.ts";
-import { readLocal, removeLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, removeLocalValue, writeLocalValue } from "../lib/localStore.ts";
 
 /** What somebody has begun to ask, as it was when he left. */
-export const readDraft = (key: string) => readLocal(key) ?? "";
+export const readDraft = (key: string) => readLocalValue(key) ?? "";
 
 export function writeDraft(key: string, text: string) {
-  if (text.trim()) writeLocal(key, text);
-  else removeLocal(key);
+  if (text.trim()) writeLocalValue(key, text);
+  else removeLocalValue(key);
 }
 
 export const dialogDraftKey = (group: string, dialogId: number) => `chat-draft:${group}:d${dialogId}`;

@@ -27,7 +27,7 @@ export const DEFAULT_CHAT_OPTIONS: ChatOptions = {
   tagMatchMode: "any",
 };
 
-export const GRAPH_MODE_OPTIONS: readonly { value: GraphMode; label: string }[] = [
+export const GraphModeOptions: readonly { value: GraphMode; label: string }[] = [
   { value: "agent_pattern", label: "Умный (Паттерн)" },
   { value: "agent_llm", label: "Умный (LLM)" },
   { value: "agent_mangle", label: "Умный (Правила)" },
@@ -43,7 +43,7 @@ export function readChatOptions(json: string | null | undefined): ChatOptions {
   return {
     strategy: stored.strategy === "manual" ? "manual" : "auto",
     useGraphRag: stored.useGraphRag !== false,
-    graphMode: GRAPH_MODE_OPTIONS.find(({ value }) => value === stored.graphMode)?.value ?? "hybrid",
+    graphMode: GraphModeOptions.find(({ value }) => value === stored.graphMode)?.value ?? "hybrid",
     multiStage: wholeNumber(stored.multiStage) ?? multiStage,
     splitSubtasks: stored.splitSubtasks === true,
     maxChapters: wholeNumber(stored.maxChapters) ?? maxChapters,

@@ -19,7 +19,7 @@ const AT_MORE_LENGTH = { strategy: "manual", useGraphRag: true, graphMode: "hybr
 /** Sends the questions of one screen. How they are answered is told by events. */
 export function useAsking({ dialogId, options, onSent, onFailed }: Needs) {
   const last = useRef("");
-  const [tagWarning, setTagWarning] = useNotice();
+  const [tagWarn, setTagWarn] = useNotice();
 
   async function ask(text: string, changes: Partial<ChatSendRequest> = {}) {
     last.current = text;
@@ -40,7 +40,7 @@ export function useAsking({ dialogId, options, onSent, onFailed }: Needs) {
     try {
       const ids = selectedTags.map(({ id }) => id);
       const { serverTagIds, unsyncedNames } = await callDomain("chat.resolveTags", { ids });
-      if (unsyncedNames.length > 0) setTagWarning(warnOf(unsyncedNames));
+      if (unsyncedNames.length > 0) setTagWarn(warnOf(unsyncedNames));
       return serverTagIds;
     } catch (error) {
       console.warn("[ChatScreen] tag resolve failed:", errorMessage(error));
@@ -53,7 +53,7 @@ export function useAsking({ dialogId, options, onSent, onFailed }: Needs) {
     askAgainAtLength: () => ask(last.current, AT_MORE_LENGTH),
     /** Other windows, and earlier screens, hear of the same dialog. */
     hasAsked: (question: string) => question === last.current,
-    tagWarning,
+    tagWarn,
   };
 }
 

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { readLocal, removeLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, removeLocalValue, writeLocalValue } from "../lib/localStore.ts";
 
 export const COLUMN_WIDTHS = { min: 320, usual: 720, max: 1600 };
 
@@ -10,15 +10,15 @@ export function useColumnWidth(group = "g") {
   return {
     width,
     setWidth,
-    keepWidth: (width: number) => writeLocal(key, `${width}`),
+    keepWidth: (width: number) => writeLocalValue(key, `${width}`),
     resetWidth() {
       setWidth(null);
-      removeLocal(key);
+      removeLocalValue(key);
     },
   };
 }
 
 function readWidth(key: string) {
-  const width = Number.parseInt(readLocal(key) ?? "", 10);
+  const width = Number.parseInt(readLocalValue(key) ?? "", 10);
   return Number.isNaN(width) ? null : Math.min(COLUMN_WIDTHS.max, Math.max(COLUMN_WIDTHS.min, width));
 }

@@ -1,5 +1,5 @@
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
-import { plural } from "../../domain/utils/plural.ts";
+import { pluralRu } from "../../domain/utils/pluralRu.ts";
 import type { IconName } from "../kit/Icon.tsx";
 import {
   comingDayLabel,
@@ -113,5 +113,5 @@ function recordingModePhrase(mode: ConferenceRow["recording_mode"]) {
 }
 
 export function participantsCountText(count: number) {
-  return `${count} ${plural(count, "участник", "участника", "участников")}`;
+  return `${count} ${pluralRu(count, "участник", "участника", "участников")}`;
 }

@@ -1,5 +1,5 @@
 import type { ConferenceRecordingRow } from "../../domain/repositories/conferenceRecordings.ts";
-import { plural } from "../../domain/utils/plural.ts";
+import { pluralRu } from "../../domain/utils/pluralRu.ts";
 import { formatUtcTimestamp } from "./conferenceTimes.ts";
 
 type Recording = ConferenceRecordingRow;
@@ -9,7 +9,7 @@ export const lacksTranscript = ({ transcript_status }: Recording) =>
   transcript_status !== "ready" && transcript_status !== "processing";
 
 /** After «для 21». */
-export const recordingsCountWord = (count: number) => plural(count, "записи", "записей", "записей");
+export const recordingsCountWord = (count: number) => pluralRu(count, "записи", "записей", "записей");
 
 export function transcriptButtonLabel({ started_at }: Pick<Recording, "started_at">) {
   return ["Стенограмма", formatUtcTimestamp(started_at)].filter(Boolean).join(" · ");

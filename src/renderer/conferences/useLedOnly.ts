@@ -1,14 +1,14 @@
 import { useState } from "react";
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
 import { idsInJson } from "../../domain/utils/listInJson.ts";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { useUserId } from "../profile/useUserId.ts";
 
 const KEY = "korvan_conf_mine_v1";
 
 /** The choice to see only the conferences that the user leads. It is kept for all windows of this computer. */
 export function useLedOnly() {
-  const [isChosen, setIsChosen] = useState(() => readLocal(KEY) === "1");
+  const [isChosen, setIsChosen] = useState(() => readLocalValue(KEY) === "1");
   const userId = useUserId("conferences-updated");
   const isOn = isChosen && userId !== null;
 
@@ -20,7 +20,7 @@ export function useLedOnly() {
       !isOn || server_id === null || idsInJson(moderator_ids).includes(userId),
     toggle() {
       setIsChosen(!isChosen);
-      writeLocal(KEY, isChosen ? "0" : "1");
+      writeLocalValue(KEY, isChosen ? "0" : "1");
     },
   };
 }

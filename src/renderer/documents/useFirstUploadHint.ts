@@ -1,19 +1,19 @@
 import { useState } from "react";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 
 const KEY = "docs-first-upload-hint";
 
 /** Tells newcomers how documents come here, until they know it. */
 export function useFirstUploadHint() {
   const [isOn, setIsOn] = useState(() => {
-    const stored = readLocal(KEY);
+    const stored = readLocalValue(KEY);
     return stored !== undefined && stored !== "1";
   });
   return {
     isOn,
     dismiss() {
       setIsOn(false);
-      writeLocal(KEY, "1");
+      writeLocalValue(KEY, "1");
     },
   };
 }

@@ -1,5 +1,5 @@
 import type { FeedItem } from "../../domain/services/client/documents.ts";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { type FeedFilter, FeedFilters } from "./feedKinds.ts";
 
 export type FeedPages = {
@@ -15,16 +15,16 @@ const FILTER_KEY = "qel_feed_filter_v1";
 export const feedCacheKey = (group: string | null | undefined) => `feed-cache:${group || "default"}`;
 
 export function readFilter(): FeedFilter {
-  const stored = readLocal(FILTER_KEY);
+  const stored = readLocalValue(FILTER_KEY);
   return FeedFilters.find(({ value }) => value === stored)?.value ?? "all";
 }
 
-export const writeFilter = (filter: FeedFilter) => writeLocal(FILTER_KEY, filter);
+export const writeFilter = (filter: FeedFilter) => writeLocalValue(FILTER_KEY, filter);
 
 /** What the feed of the group showed last; null when that was under another filter. */
 export function readFirstPage(group: string | null | undefined, filter: FeedFilter): FeedPages | null {
   try {
-    const stored = JSON.parse(readLocal(feedCacheKey(group)) ?? "null");
+    const stored = JSON.parse(readLocalValue(feedCacheKey(group)) ?? "null");
     if (stored?.type !== filter || !Array.isArray(stored.items)) return null;
     return { items: stored.items, total: stored.total || 0, pages: stored.pages || 1, page: 1 };
   } catch {
@@ -38,5 +38,5 @@ export function writeFirstPage(
   type: FeedFilter,
   { items, total, pages }: FeedPages,
 ) {
-  writeLocal(feedCacheKey(group), JSON.stringify({ type, items, total, pages, savedAt: Date.now() }));
+  writeLocalValue(feedCacheKey(group), JSON.stringify({ type, items, total, pages, savedAt: Date.now() }));
 }

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { Divider } from "./Divider.tsx";
 import "./SplitPane.css";
 
@@ -23,7 +23,7 @@ export function SplitPane({ side, children, widthKey, dividerLabel, dividerTitle
   if (stored.widthKey !== widthKey) setStored({ widthKey, width: readWidth(widthKey) });
 
   const setWidth = (width: number) => setStored({ widthKey, width });
-  const keepWidth = (width: number) => writeLocal(widthKey, `${width}`);
+  const keepWidth = (width: number) => writeLocalValue(widthKey, `${width}`);
 
   // In a narrow window the list leaves half of it to what it leads to.
   const columns = side ? `min(${stored.width}px, 50%) 0 minmax(0, 1fr)` : "minmax(0, 1fr)";
@@ -51,6 +51,6 @@ export function SplitPane({ side, children, widthKey, dividerLabel, dividerTitle
 }
 
 function readWidth(key: string) {
-  const width = Number.parseInt(readLocal(key) ?? "", 10);
+  const width = Number.parseInt(readLocalValue(key) ?? "", 10);
   return Number.isNaN(width) ? USUAL : Math.min(MAX, Math.max(MIN, width));
 }

@@ -1,5 +1,5 @@
 import { type CSSProperties, type PointerEvent, useRef, useState } from "react";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { pageSize, toPagePixels } from "./pagePixels.ts";
 
 type Size = { width: number; height: number };
@@ -50,7 +50,7 @@ export function useModalSizing(least: Size, key?: string) {
     },
     onLostPointerCapture() {
       drag.current = null;
-      if (key && box) writeLocal(key, JSON.stringify({ w: box.width, h: box.height }));
+      if (key && box) writeLocalValue(key, JSON.stringify({ w: box.width, h: box.height }));
     },
   });
 
@@ -101,7 +101,7 @@ function fitBox(wanted: Box, least: Size): Box {
 
 function readSize(least: Size, key?: string): Size | null {
   try {
-    const { w: width, h: height } = JSON.parse((key && readLocal(key)) || "{}");
+    const { w: width, h: height } = JSON.parse((key && readLocalValue(key)) || "{}");
     return width >= least.width && height >= least.height ? { width, height } : null;
   } catch {
     return null;

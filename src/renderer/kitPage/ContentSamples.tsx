@@ -1,4 +1,4 @@
-import { plural } from "../../domain/utils/plural.ts";
+import { pluralRu } from "../../domain/utils/pluralRu.ts";
 import { AddressBar } from "../kit/AddressBar.tsx";
 import { Avatar } from "../kit/controls/Avatar.tsx";
 import { Badge, CountBadge } from "../kit/controls/Badge.tsx";
@@ -54,7 +54,7 @@ export function Words() {
         <Avatar name="Анна Иванова" />
         <Avatar email="boris@example.org" size={24} />
         <Faces people={FACES} more={2}>
-          {FACES.length + 2} {plural(FACES.length + 2, "участник", "участника", "участников")}
+          {FACES.length + 2} {pluralRu(FACES.length + 2, "участник", "участника", "участников")}
         </Faces>
         <AddressBar group="dunmara" section="ai" id={42} />
       </div>

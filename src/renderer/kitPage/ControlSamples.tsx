@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { plural } from "../../domain/utils/plural.ts";
+import { pluralRu } from "../../domain/utils/pluralRu.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Candidates } from "../kit/controls/Candidates.tsx";
 import { Checkbox } from "../kit/controls/Checkbox.tsx";
@@ -210,7 +210,7 @@ export function Choices() {
       <div className="kit-row">
         {[1, 5, 10, 30].map((choice) => (
           <Chip key={choice} selected={choice === minutes} onClick={() => setMinutes(choice)}>
-            {choice} {plural(choice, "минута", "минуты", "минут")}
+            {choice} {pluralRu(choice, "минута", "минуты", "минут")}
           </Chip>
         ))}
         <Chip disabled onClick={() => {}}>

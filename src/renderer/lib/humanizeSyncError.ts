@@ -1,6 +1,6 @@
 import { humanizeError } from "../../domain/utils/humanizeError.ts";
 
-const AREA_LABELS: Record<string, string> = {
+const SyncAreaLabels: Record<string, string> = {
   tags: "Теги",
   articles: "Статьи",
   conferences: "Видеоконференции",
@@ -26,5 +26,5 @@ function humanizePart(part: string) {
   const [, area = "", isPush, message = ""] = /^([a-z]+)(-push)?: (.+)$/s.exec(part) ?? [];
   const text = humanizeError(message);
   if (text === message) return { text: humanizeError(part) };
-  return { area: `${AREA_LABELS[area] ?? area}${isPush ? " (отправка)" : ""}`, text };
+  return { area: `${SyncAreaLabels[area] ?? area}${isPush ? " (отправка)" : ""}`, text };
 }

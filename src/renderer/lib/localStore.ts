@@ -1,5 +1,5 @@
 /** Reads a value that the windows keep on this computer: null when there is none, undefined when the store is unreadable. */
-export function readLocal(key: string) {
+export function readLocalValue(key: string) {
   try {
     return localStorage.getItem(key);
   } catch {
@@ -8,7 +8,7 @@ export function readLocal(key: string) {
 }
 
 /** Keeps a value for all windows. What cannot be written is merely forgotten. */
-export function writeLocal(key: string, value: string) {
+export function writeLocalValue(key: string, value: string) {
   try {
     localStorage.setItem(key, value);
   } catch {
@@ -16,7 +16,7 @@ export function writeLocal(key: string, value: string) {
   }
 }
 
-export function removeLocal(key: string) {
+export function removeLocalValue(key: string) {
   try {
     localStorage.removeItem(key);
   } catch {

@@ -1,4 +1,4 @@
-import { isPushAbout } from "../../domain/utils/isPushAbout.ts";
+import { isPushAboutOpenEntity } from "../../domain/utils/isPushAboutOpenEntity.ts";
 import type { NotificationPayload } from "../../domain/utils/parsePushPayload.ts";
 import { callDomain, shownGroup } from "../lib/desktopBridge.ts";
 
@@ -30,7 +30,7 @@ export function setPushUiEntity(kind: string | null, id: string | number | null)
 /** Whether the user has what the notification is about before his eyes. */
 export function isLookedAt(payload: NotificationPayload) {
   const isOfOtherGroup = payload.group !== null && payload.group !== shownGroup();
-  return isFocused && openEntity !== null && !isOfOtherGroup && isPushAbout(payload, openEntity);
+  return isFocused && openEntity !== null && !isOfOtherGroup && isPushAboutOpenEntity(payload, openEntity);
 }
 
 function report() {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { parsePushPayload } from "../../domain/utils/parsePushPayload.ts";
 import { newTab } from "../tabs/model.ts";
-import { type OpenEntity, tabsForPush } from "./tabsForPush.ts";
+import { type OpenEntityReport, tabsForPush } from "./tabsForPush.ts";
 
 const views = {
   active: "dialogs",
@@ -13,7 +13,7 @@ const views = {
   conferences: "conferences",
   conference5: "conference",
 } as const;
-const entities: Record<string, OpenEntity> = {
+const entities: Record<string, OpenEntityReport> = {
   active: { kind: "chat", id: "7" },
   dialog7: { kind: "chat", id: "7" },
   dialog8: { kind: "chat", id: "8" },

@@ -2,20 +2,20 @@ import type { NotificationPayload } from "../../domain/utils/parsePushPayload.ts
 import type { TabsState } from "../tabs/model.ts";
 
 /** What the screen of a tab shows, by its id on the server; an empty id means the list of conferences. */
-export type OpenEntity = { kind: "chat" | "document" | "conference"; id: string };
+export type OpenEntityReport = { kind: "chat" | "document" | "conference"; id: string };
 
 /** The tabs in the background that a notification concerns. */
 export function tabsForPush(
   payload: NotificationPayload,
   { tabs, activeTabId }: TabsState,
-  openEntities: ReadonlyMap<string, OpenEntity>,
+  openEntities: ReadonlyMap<string, OpenEntityReport>,
 ) {
   return tabs
     .filter(({ id, view }) => id !== activeTabId && isConcerned(payload, view.name, openEntities.get(id)))
     .map(({ id }) => id);
 }
 
-function isConcerned(payload: NotificationPayload, view: string, entity: OpenEntity | undefined) {
+function isConcerned(payload: NotificationPayload, view: string, entity: OpenEntityReport | undefined) {
   const { category, dialogId, documentId, conferenceId } = payload;
   switch (entity?.kind) {
     case "chat":

@@ -2,7 +2,7 @@ import type { PushEvent } from "../../../shell/bridge/channels.ts";
 import { parsePushPayload } from "../../domain/utils/parsePushPayload.ts";
 import { createStore } from "../lib/createStore.ts";
 import { setPushUiEntity } from "../push/pushUiContext.ts";
-import { type OpenEntity, tabsForPush } from "../push/tabsForPush.ts";
+import { type OpenEntityReport, tabsForPush } from "../push/tabsForPush.ts";
 import { patchTab, type TabsState } from "../tabs/model.ts";
 import { changeTabsOf, type WorkspaceStore, windowGroup } from "./workspace.ts";
 
@@ -10,7 +10,7 @@ type Id = string | number;
 
 /** What the screens say they show, and how many notifications came for those in the background. */
 export function createTabNews(workspace: WorkspaceStore) {
-  const openEntities = new Map<string, OpenEntity>();
+  const openEntities = new Map<string, OpenEntityReport>();
   const badges = createStore<ReadonlyMap<string, number>>(new Map());
 
   /** No notification is needed for what the active tab shows. */
@@ -23,7 +23,7 @@ export function createTabNews(workspace: WorkspaceStore) {
     badges,
     tellEntityOf,
 
-    reportEntity(tabId: string, kind: OpenEntity["kind"] | null, id: Id | null) {
+    reportEntity(tabId: string, kind: OpenEntityReport["kind"] | null, id: Id | null) {
       if (kind === null || id === null) openEntities.delete(tabId);
       else openEntities.set(tabId, { kind, id: String(id) });
       if (tabId === workspace.get().tabs.activeTabId) tellEntityOf(tabId);

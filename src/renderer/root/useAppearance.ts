@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
-import { writeLocal } from "../lib/localStore.ts";
+import { writeLocalValue } from "../lib/localStore.ts";
 
 export type Appearance = ReturnType<typeof useAppearance>;
 export type Theme = Answer<"theme.get">["theme"];
@@ -37,7 +37,7 @@ export function useAppearance() {
     if (textSize) document.documentElement.dataset.textSize = textSize;
     // The stored choice comes late at a cold start, so the page begins with the look of the last one.
     if (theme && textSize && !isFromOtherWindow)
-      writeLocal(LAST_LOOK_KEY, JSON.stringify({ theme, textSize }));
+      writeLocalValue(LAST_LOOK_KEY, JSON.stringify({ theme, textSize }));
   }, [theme, textSize, isFromOtherWindow]);
 
   useLayoutEffect(() => {

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Button } from "../kit/controls/Button.tsx";
 import { Notice } from "../kit/controls/Notice.tsx";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { useLegacyBuild } from "./useLegacyBuild.ts";
 
 /** Tells once on every computer that this build lacks a part of the functions. */
@@ -11,10 +11,10 @@ export function CompatBanner() {
   if (!legacy || isDismissed) return null;
   const key = `compat-banner-dismissed:${legacy.channel}`;
   // Read every time: the banner of another tab may have been dismissed meanwhile.
-  if (readLocal(key)) return null;
+  if (readLocalValue(key)) return null;
 
   function dismiss() {
-    writeLocal(key, "1");
+    writeLocalValue(key, "1");
     setIsDismissed(true);
   }
 

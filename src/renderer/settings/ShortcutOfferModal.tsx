@@ -5,7 +5,7 @@ import { Checkbox } from "../kit/controls/Checkbox.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 
 type Place = "desktop" | "menu" | "taskbar";
 type Row = { place: Place; label: string; isChosen: boolean };
@@ -21,13 +21,13 @@ export function ShortcutOfferModal() {
 
   useEffect(() => {
     // A store that cannot be read could not keep the answer either: the question would come at every start.
-    if (readLocal(ANSWERED_KEY) !== null) return;
+    if (readLocalValue(ANSWERED_KEY) !== null) return;
     let isGone = false;
     callDomain("shortcuts.status", {}).then(
       (status) => {
         const missing = offerRows(status);
         if (isGone || !missing) return;
-        if (!missing.some(({ isChosen }) => isChosen)) return writeLocal(ANSWERED_KEY, "1");
+        if (!missing.some(({ isChosen }) => isChosen)) return writeLocalValue(ANSWERED_KEY, "1");
         setRows(missing);
         if (!status.taskbar?.supported) setHint(status.taskbar?.hint);
       },
@@ -41,7 +41,7 @@ export function ShortcutOfferModal() {
   if (!rows) return null;
 
   function closeForGood() {
-    writeLocal(ANSWERED_KEY, "1");
+    writeLocalValue(ANSWERED_KEY, "1");
     setRows(null);
   }
 

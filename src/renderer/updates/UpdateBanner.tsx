@@ -6,7 +6,7 @@ import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { readLocal, writeLocal } from "../lib/localStore.ts";
+import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { ChangeList } from "./ChangeList.tsx";
 import { findReleaseNotes } from "./findReleaseNotes.ts";
 import { UpdateLinuxInstallActions } from "./UpdateLinuxInstallActions.tsx";
@@ -23,7 +23,7 @@ export function UpdateBanner() {
   const updates = useUpdates();
   /** Until another build has been downloaded. */
   const [isHidden, setIsHidden] = useState(false);
-  const [seenBuild, setSeenBuild] = useState(() => Number(readLocal(SEEN_KEY)));
+  const [seenBuild, setSeenBuild] = useState(() => Number(readLocalValue(SEEN_KEY)));
   const [error, setError] = useState<string | null>(null);
   const [isInstalling, setIsInstalling] = useState(false);
 
@@ -133,7 +133,7 @@ export function UpdateBanner() {
       changes={items && <ChangeList items={items} />}
       closeLabel="Закрыть"
       onClose={() => {
-        writeLocal(SEEN_KEY, String(build));
+        writeLocalValue(SEEN_KEY, String(build));
         setSeenBuild(build);
       }}
     />

@@ -1,5 +1,5 @@
 import type { UploadResult } from "../../domain/services/documents/DirectUploads.ts";
-import { plural } from "../../domain/utils/plural.ts";
+import { pluralRu } from "../../domain/utils/pluralRu.ts";
 
 /** How an upload went, as far as it went well; null when nothing did. */
 export function uploadNotice(results: UploadResult[]) {
@@ -8,7 +8,7 @@ export function uploadNotice(results: UploadResult[]) {
   const uploaded = underWay.length - queued;
   const notes = [
     uploaded > 0 &&
-      `Загружено: ${uploaded} ${plural(uploaded, "документ", "документов", "документов")}. ИИ обрабатывает их в фоне.`,
+      `Загружено: ${uploaded} ${pluralRu(uploaded, "документ", "документов", "документов")}. ИИ обрабатывает их в фоне.`,
     queued > 0 && `Отправятся при появлении сети: ${queued}.`,
   ];
   return notes.filter(Boolean).join(" ") || null;

@@ -30,7 +30,7 @@ export class TtsPlayer {
   /** Counts the texts, and whatever ended one. */
   #turn = 0;
   /** Of the present text; null until the main process has given the number. */
-  #reqId: number | null = null;
+  #activeReqId: number | null = null;
   /** What still comes of these is not played. */
   readonly #droppedReqIds = new Set<number>();
   /** No more sound will come. */
@@ -63,7 +63,7 @@ export class TtsPlayer {
     const turn = this.#turn;
     try {
       const { reqId } = await callDomain("voice.ttsSpeak", { text, voiceId });
-      if (turn === this.#turn) this.#reqId = reqId;
+      if (turn === this.#turn) this.#activeReqId = reqId;
       else this.#droppedReqIds.add(reqId);
       return true;
     } catch (error) {
@@ -90,8 +90,8 @@ export class TtsPlayer {
   /** Ends what was read before, with all its sound. */
   #take(speech: Speech) {
     this.#turn++;
-    if (this.#reqId !== null) this.#droppedReqIds.add(this.#reqId);
-    this.#reqId = null;
+    if (this.#activeReqId !== null) this.#droppedReqIds.add(this.#activeReqId);
+    this.#activeReqId = null;
     this.#isDone = false;
     clearTimeout(this.#soundEnd);
     this.#soundEnd = undefined;
@@ -103,7 +103,7 @@ export class TtsPlayer {
 
   #isWanted(reqId: number) {
     if (!this.isActive()) return false;
-    return this.#reqId === null ? !this.#droppedReqIds.has(reqId) : reqId === this.#reqId;
+    return this.#activeReqId === null ? !this.#droppedReqIds.has(reqId) : reqId === this.#activeReqId;
   }
 
   #onState({ state, reqId, init, firstChunkMs, message = "" }: VoiceEvents["tts-state"]) {

@@ -3,7 +3,7 @@ import { normalizeSources } from "../../utils/answerSources.ts";
 import type { ServerId } from "../../utils/bridgeEvents.ts";
 import type { AnswerStats } from "../../utils/chat.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { plural } from "../../utils/plural.ts";
+import { pluralRu } from "../../utils/pluralRu.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { Answer } from "./Answer.ts";
 import type { AnswerInFlight, ChatFlowNeeds } from "./AnswerInFlight.ts";
@@ -58,7 +58,7 @@ export function answerStreaming(
         answer.chapters = chapters;
         answer.emit("plan", { chapters });
         const { length } = chapters;
-        answer.showStatus(`Готовим ${length} ${plural(length, "глава", "главы", "глав")}…`);
+        answer.showStatus(`Готовим ${length} ${pluralRu(length, "глава", "главы", "глав")}…`);
       },
       onChapterHeading({ title, index, total }) {
         if (!title) return;

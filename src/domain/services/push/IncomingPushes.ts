@@ -3,7 +3,7 @@ import type { NotificationRepository, PushMessage } from "../../repositories/Not
 import { CATEGORY_PREF_KEYS } from "../../utils/categoryPrefKeys.ts";
 import { deeplinkFromPayload } from "../../utils/deeplinkFromPayload.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { isPushAbout } from "../../utils/isPushAbout.ts";
+import { isPushAboutOpenEntity } from "../../utils/isPushAboutOpenEntity.ts";
 import { idsInJson } from "../../utils/listInJson.ts";
 import { DEFAULT_TITLE, type NotificationPayload, parsePushPayload } from "../../utils/parsePushPayload.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
@@ -130,7 +130,7 @@ export class IncomingPushes {
   #isViewed(payload: NotificationPayload) {
     const { group, focused } = this.#uiContext;
     const isOfOtherGroup = payload.group !== null && group !== null && payload.group !== group;
-    return focused && !isOfOtherGroup && isPushAbout(payload, this.#uiContext);
+    return focused && !isOfOtherGroup && isPushAboutOpenEntity(payload, this.#uiContext);
   }
 }
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { shownGroup } from "../../lib/desktopBridge.ts";
-import { readLocal, removeLocal, writeLocal } from "../../lib/localStore.ts";
+import { readLocalValue, removeLocalValue, writeLocalValue } from "../../lib/localStore.ts";
 import { useFields } from "./useFields.ts";
 
 type Texts = Record<string, string>;
@@ -19,18 +19,18 @@ export function useKeptFields<Name extends string>(form: string, initial: Record
 
   useEffect(() => {
     const changes = changesOf(values, begin.initial);
-    if (Object.keys(changes).length > 0) writeLocal(begin.key, JSON.stringify(changes));
-    else removeLocal(begin.key);
+    if (Object.keys(changes).length > 0) writeLocalValue(begin.key, JSON.stringify(changes));
+    else removeLocalValue(begin.key);
   }, [values, begin]);
 
   return {
     ...fields,
     isKept: Object.keys(begin.kept).length > 0,
-    forget: () => removeLocal(begin.key),
+    forget: () => removeLocalValue(begin.key),
   };
 }
 
-const readKept = (key: string): Texts => JSON.parse(readLocal(key) || "{}");
+const readKept = (key: string): Texts => JSON.parse(readLocalValue(key) || "{}");
 
 const changesOf = (values: Texts, initial: Texts) =>
   Object.fromEntries(Object.entries(values).filter(([name, value]) => value !== initial[name]));

@@ -22,7 +22,7 @@ type Props = {
   actions: MessageActions;
 };
 
-export const Message = memo(({ message, authorName, isGrowing, canEdit, actions }: Props) => {
+export const ChatMessageBubble = memo(({ message, authorName, isGrowing, canEdit, actions }: Props) => {
   const { role, content } = message;
   const isOwn = role === "user";
   const onEdit = canEdit && isOwn && message.server_id ? () => actions.onEdit(message) : undefined;

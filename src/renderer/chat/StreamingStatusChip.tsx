@@ -17,7 +17,7 @@ const CHAT_STATUS_LABELS: Record<string, string> = {
 };
 
 /** Says what the assistant is doing while nothing new can be read. */
-export function AnswerStatus({ answer, isWorking, label }: Props) {
+export function StreamingStatusChip({ answer, isWorking, label }: Props) {
   const subscribe = useCallback(
     (notify: () => void) => {
       const unsubscribe = answer.subscribe(notify);

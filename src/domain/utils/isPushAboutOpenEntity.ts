@@ -1,7 +1,7 @@
 import type { NotificationPayload } from "./parsePushPayload.ts";
 
 /** Whether the notification is about what a screen shows, by its id on the server; an empty one means all conferences. */
-export function isPushAbout(
+export function isPushAboutOpenEntity(
   payload: NotificationPayload,
   entity: { kind: string | null; id: string | null },
 ) {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { plural } from "./plural.ts";
+import { pluralRu } from "./pluralRu.ts";
 
 test.each([
   { word: "документ", counts: [1, 21, 101, 1001] },
@@ -7,6 +7,6 @@ test.each([
   { word: "документов", counts: [0, 5, 11, 12, 14, 20, 111, 112, 1014] },
 ])("$counts take «$word»", ({ word, counts }) => {
   for (const count of counts) {
-    expect(plural(count, "документ", "документа", "документов"), `${count}`).toBe(word);
+    expect(pluralRu(count, "документ", "документа", "документов"), `${count}`).toBe(word);
   }
 });
