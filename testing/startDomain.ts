@@ -24,6 +24,6 @@ export async function startDomain(profile: string, encryption = fakeEncryption()
   const { initDomain } = await import("../src/main-domain/initDomain.ts");
   await initDomain();
   // It would otherwise still write when the test has cleared up.
-  await domain.dailyBackup.makeWhenDue();
+  await domain.dailyBackup.autoBackup();
   return { ...domain, ...commands };
 }

@@ -1,4 +1,4 @@
-import { readBody } from "../../src/domain/services/client/answers.ts";
+import { bufferWithTimeout } from "../../src/domain/services/client/answers.ts";
 import { briefTopic } from "../../src/domain/utils/briefTopic.ts";
 import { createQueue } from "../../src/domain/utils/createQueue.ts";
 import { ReceivedMessages } from "./ReceivedMessages.ts";
@@ -161,7 +161,7 @@ export class PushSocket {
         redirect: "manual",
         signal: AbortSignal.timeout(PROBE_LIMIT_MS),
       });
-      const answer = await readBody(response, { maxBytes: MAX_ANSWER_BYTES });
+      const answer = await bufferWithTimeout(response, { maxBytes: MAX_ANSWER_BYTES });
       for (const line of answer.toString().split("\n")) this.#take(line);
       return true;
     } catch {

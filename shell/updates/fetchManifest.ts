@@ -1,4 +1,4 @@
-import { readBody } from "../../src/domain/services/client/answers.ts";
+import { bufferWithTimeout } from "../../src/domain/services/client/answers.ts";
 import { fetchFromUpdateHost } from "../../src/domain/services/updates/fetchFromUpdateHost.ts";
 import type { UpdateManifest } from "../../src/domain/utils/bridgeEvents.ts";
 import { Deadline } from "./Deadline.ts";
@@ -21,7 +21,7 @@ export async function fetchManifest(url: string, userAgent: string): Promise<Upd
     if (NOTHING_PUBLISHED.includes(response.status)) return null;
     if (!response.ok) throw new Error(`manifest HTTP ${response.status}`);
     deadline.set(BODY_LIMIT_MS, NO_ANSWER);
-    return toManifest(JSON.parse((await readBody(response, { maxBytes: MAX_BYTES })).toString()));
+    return toManifest(JSON.parse((await bufferWithTimeout(response, { maxBytes: MAX_BYTES })).toString()));
   } finally {
     deadline.end();
   }

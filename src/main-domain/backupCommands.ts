@@ -32,7 +32,7 @@ export const BACKUP_COMMANDS = {
 
 export async function backupsList() {
   const { displayPath } = await backupFolder.ensureDesktopBackupDir();
-  return { dir: displayPath, items: await backupFolder.list() };
+  return { dir: displayPath, items: await backupFolder.listBackups() };
 }
 
 export async function backupsCreate() {
@@ -67,7 +67,7 @@ export async function backupsDelete(payload: BackupRef) {
   const isBareName = !/[\\/]/.test(fileName);
   const isInFolder = uri.replaceAll(sep, "/") === fileUri + fileName;
   if (!isBareName || !isInFolder || !isMainFile(fileName)) throw new Error(NO_FILE_CHOSEN);
-  await backupFolder.delete({ uri, fileName });
+  await backupFolder.deleteBackupWithCompanions({ uri, fileName });
   return { ok: true };
 }
 

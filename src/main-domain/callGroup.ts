@@ -1,7 +1,7 @@
 import { groupAddress } from "../domain/services/client/CallConnections.ts";
 import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { AuthError } from "../domain/utils/serviceErrors.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
+import { DEFAULT_BASE_URL } from "../domain/utils/settings.ts";
 import { groupCredentials, groupManager } from "./services.ts";
 
 /**
@@ -24,6 +24,6 @@ export async function callConnection() {
 /** Where people find that group in a browser, without a slash at its end. */
 export async function callWebAddress() {
   const { base_url, short_name } = (await callConnection()) ?? {};
-  const server = base_url || DEFAULT_SERVICE_ADDRESS;
+  const server = base_url || DEFAULT_BASE_URL;
   return short_name ? groupAddress(server, short_name) : server;
 }

@@ -4,7 +4,7 @@ import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
 import { parseConferenceLinkUrl } from "../domain/utils/parseConferenceLinkUrl.ts";
 import { isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
 import { isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
+import { DEFAULT_BASE_URL } from "../domain/utils/settings.ts";
 import { pullConferencesQuietly } from "./conferenceCommands.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { groupManager, savrionClient } from "./services.ts";
@@ -127,7 +127,7 @@ function linkIn(text: string) {
 /** Whoever sends somebody a link must not choose which servers this computer talks to. */
 function originOf(url: string) {
   const text = url.trim();
-  const origin = /^https?:/i.test(text) ? URL.parse(text)?.origin : DEFAULT_SERVICE_ADDRESS;
+  const origin = /^https?:/i.test(text) ? URL.parse(text)?.origin : DEFAULT_BASE_URL;
   if (!origin || !isValidSavrionBaseUrl(origin)) throw new Error(INVALID_LINK);
   return origin;
 }

@@ -46,9 +46,9 @@ test.each(["foo.bar", "Theme.get", "constructor", "toString"])("%s is no command
 test("two hundred commands on a fresh profile make one automatic backup", async () => {
   const { dispatch, backupFolder, dailyBackup } = await loadDomain(temporaryFolder());
   await Promise.all(Array.from({ length: 200 }, () => dispatch("theme.get")));
-  await dailyBackup.makeWhenDue();
+  await dailyBackup.autoBackup();
 
-  expect(await backupFolder.list()).toHaveLength(1);
+  expect(await backupFolder.listBackups()).toHaveLength(1);
 });
 
 test("a user connects, registers and leaves groups", async () => {

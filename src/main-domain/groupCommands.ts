@@ -4,7 +4,7 @@ import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { parseGroupInput } from "../domain/utils/parseGroupInput.ts";
 import { isSameServer, isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
 import { AuthError } from "../domain/utils/serviceErrors.ts";
-import { ALLOWED_HOSTS, DEFAULT_SERVICE_ADDRESS, SITE_ADDRESS } from "../domain/utils/settings.ts";
+import { ALLOWED_HOSTS, DEFAULT_BASE_URL, SITE_ADDRESS } from "../domain/utils/settings.ts";
 import { dialogsPullQuiet, forgetDialogsPulls } from "./dialogsPullQuiet.ts";
 import { findGroupFiles, removeFiles } from "./groupFiles.ts";
 import { orEmpty } from "./orEmpty.ts";
@@ -200,7 +200,7 @@ async function groupOfWindow() {
  */
 async function findGroup(givenName: string, givenServer: Text) {
   const connected = await groupManager.findNamesake(givenName);
-  const baseUrl = requireServer(givenServer || connected?.base_url || DEFAULT_SERVICE_ADDRESS);
+  const baseUrl = requireServer(givenServer || connected?.base_url || DEFAULT_BASE_URL);
   if (!connected) return { shortName: givenName, baseUrl };
   if (!isSameServer(connected.base_url, baseUrl)) throw new AuthError(takenText(connected, baseUrl));
   return { shortName: connected.short_name, baseUrl };

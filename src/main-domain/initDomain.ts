@@ -22,7 +22,7 @@ export function initDomain(): Promise<true> {
     uploadsQueue.start();
     backups.renewCredentials().catch(() => {});
     // The first screen needs nothing of it.
-    dailyBackup.makeWhenDue();
+    dailyBackup.autoBackup();
     return true;
   });
 }

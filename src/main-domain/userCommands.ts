@@ -1,5 +1,5 @@
 import { groupAddress } from "../domain/services/client/CallConnections.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../domain/utils/settings.ts";
+import { DEFAULT_BASE_URL } from "../domain/utils/settings.ts";
 import { callConnection } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { savrionClient } from "./services.ts";
@@ -70,7 +70,7 @@ export async function usersCreateLoginLink({ userId, kind, expiresAt }: LoginLin
   const link = await savrionClient.createUserLoginLink(userId, { kind, expiresAt });
   const connection = await callConnection();
   const shortName = connection?.short_name || link.group;
-  const address = groupAddress(connection?.base_url || DEFAULT_SERVICE_ADDRESS, shortName);
+  const address = groupAddress(connection?.base_url || DEFAULT_BASE_URL, shortName);
   const url = link.token && shortName ? `${address}/login/${link.token}` : null;
   return { ...link, url };
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { ServiceRole as Role, ServiceUser as User } from "../../src/domain/services/client/users.ts";
+import type { RoleResponse as Role, UserResponse as User } from "../../src/domain/services/client/users.ts";
 import type { Group } from "./Group.ts";
 import { admin, find, member, nextId, Refusal, Reply, type Routes, text } from "./Route.ts";
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { isSameServer, isValidSavrionBaseUrl } from "./serverAddress.ts";
-import { ALLOWED_HOSTS, DEFAULT_SERVICE_ADDRESS, SITE_ADDRESS } from "./settings.ts";
+import { ALLOWED_HOSTS, DEFAULT_BASE_URL, SITE_ADDRESS } from "./settings.ts";
 
 const [serviceHost] = ALLOWED_HOSTS;
 
@@ -33,7 +33,7 @@ test.each([
 });
 
 test.each([
-  [SITE_ADDRESS, `${DEFAULT_SERVICE_ADDRESS}/`, true],
+  [SITE_ADDRESS, `${DEFAULT_BASE_URL}/`, true],
   ["https://LOCALHOST:3000/", "https://localhost:3000", true],
   ["https://127.0.0.1:3000", "https://127.0.0.1:3001", false],
   [SITE_ADDRESS, "https://127.0.0.1", false],

@@ -2,7 +2,7 @@
 export const SITE_ADDRESS = "https://korvan.example";
 
 /** The service's main server, for a connection that names none. */
-export const DEFAULT_SERVICE_ADDRESS = "https://savrion.example";
+export const DEFAULT_BASE_URL = "https://savrion.example";
 
 /** The service's own servers. */
 export const ALLOWED_HOSTS = ["korvan.example", "savrion.example"];

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { DEFAULT_SERVICE_ADDRESS, MAKER_ADDRESS } from "../../domain/utils/settings.ts";
+import { DEFAULT_BASE_URL, MAKER_ADDRESS } from "../../domain/utils/settings.ts";
 import {
   buildConferenceAppLink,
   buildConferenceRedirectUrl,
@@ -19,9 +19,9 @@ test.each([
 });
 
 test("an invitation keeps its kind and hash on the way from the web to the application and back", () => {
-  const appLink = buildConferenceAppLink(`${DEFAULT_SERVICE_ADDRESS}/g/sales/conferences/moderator/ab-c_12-`);
+  const appLink = buildConferenceAppLink(`${DEFAULT_BASE_URL}/g/sales/conferences/moderator/ab-c_12-`);
   const invite = parseConferenceAppLink(appLink ?? "");
-  expect(invite && buildConferenceWebInviteUrl(invite)).toBe(`${DEFAULT_SERVICE_ADDRESS}/moderator/ab-c_12`);
+  expect(invite && buildConferenceWebInviteUrl(invite)).toBe(`${DEFAULT_BASE_URL}/moderator/ab-c_12`);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import { INVITE_PATH, type LinkKind } from "../../domain/utils/parseConferenceLinkHash.ts";
-import { DEFAULT_SERVICE_ADDRESS, MAKER_ADDRESS, WEB_HOSTS } from "../../domain/utils/settings.ts";
+import { DEFAULT_BASE_URL, MAKER_ADDRESS, WEB_HOSTS } from "../../domain/utils/settings.ts";
 
 export type ConferenceInvite = { hash: string; kind: LinkKind };
 
@@ -15,7 +15,7 @@ export function parseConferenceAppLink(link: string): ConferenceInvite | null {
 
 /** The same invitation as a page of the service. */
 export function buildConferenceWebInviteUrl({ kind, hash }: ConferenceInvite) {
-  return `${DEFAULT_SERVICE_ADDRESS}/${kind}/${hash}`;
+  return `${DEFAULT_BASE_URL}/${kind}/${hash}`;
 }
 
 /** The way back, from the page of an invitation; null for every other page. */

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { ServiceUser } from "../../domain/services/client/users.ts";
+import type { UserResponse } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { DoneLine } from "../kit/controls/DoneLine.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
@@ -10,7 +10,7 @@ import { ProfileSection } from "./ProfileSection.tsx";
 import { roleLabel } from "./personText.ts";
 
 type Props = {
-  user: ServiceUser | undefined;
+  user: UserResponse | undefined;
   error: string | null;
   onSaved: (fields: AccountFields) => void;
 };
@@ -29,7 +29,7 @@ export function AccountSection({ user, error, onSaved }: Props) {
   );
 }
 
-function Account({ user, onSaved }: { user: ServiceUser; onSaved: Props["onSaved"] }) {
+function Account({ user, onSaved }: { user: UserResponse; onSaved: Props["onSaved"] }) {
   /** Null until the form was open for the first time. */
   const [isEditing, setIsEditing] = useState<boolean | null>(null);
   const [isSaved, setIsSaved] = useState(false);

@@ -1,4 +1,4 @@
-import type { ServiceUser } from "../../domain/services/client/users.ts";
+import type { UserResponse } from "../../domain/services/client/users.ts";
 import { Avatar } from "../kit/controls/Avatar.tsx";
 import { Badge } from "../kit/controls/Badge.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
@@ -7,7 +7,7 @@ import { formatRuDate } from "../lib/format.ts";
 import { initialsOf } from "./personText.ts";
 import "./IdentityCard.css";
 
-export function IdentityCard(account: LiveData<ServiceUser>) {
+export function IdentityCard(account: LiveData<UserResponse>) {
   return (
     <div className="identity">
       <LoadState {...account} loading={<p className="note">Загрузка…</p>} inline>
@@ -17,7 +17,7 @@ export function IdentityCard(account: LiveData<ServiceUser>) {
   );
 }
 
-function Identity({ user }: { user: ServiceUser }) {
+function Identity({ user }: { user: UserResponse }) {
   const since = formatRuDate(user.created);
   return (
     <>

@@ -1,5 +1,5 @@
 import { type ChangeEvent, useState } from "react";
-import type { LoginLinkKind, ServiceUser } from "../../domain/services/client/users.ts";
+import type { LoginLinkKind, UserResponse } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Chip } from "../kit/controls/Chip.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
@@ -10,7 +10,7 @@ import { formatRuDate } from "../lib/format.ts";
 import { useLoginLink } from "./useLoginLink.ts";
 import "./LoginLinkModal.css";
 
-type Props = { user: ServiceUser; onClose: () => void };
+type Props = { user: UserResponse; onClose: () => void };
 
 const KINDS: { kind: LoginLinkKind; label: string }[] = [
   { kind: "one_time", label: "Одноразовая" },

@@ -1,13 +1,13 @@
 import { useState } from "react";
-import type { ServiceRole, ServiceUser } from "../../domain/services/client/users.ts";
+import type { RoleResponse, UserResponse } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Chip } from "../kit/controls/Chip.tsx";
 import { Field, Select } from "../kit/controls/Field.tsx";
 
 type Props = {
   /** As the server knows the user now. */
-  user: ServiceUser;
-  roles: ServiceRole[];
+  user: UserResponse;
+  roles: RoleResponse[];
   isBusy: boolean;
   /** Tells whether the user has the role now. */
   onSetRole: (roleId: string) => Promise<boolean>;

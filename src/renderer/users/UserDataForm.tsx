@@ -1,4 +1,4 @@
-import type { ServiceUser } from "../../domain/services/client/users.ts";
+import type { UserResponse } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { DoneLine } from "../kit/controls/DoneLine.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
@@ -10,7 +10,7 @@ import { PasswordField } from "../kit/PasswordField.tsx";
 
 type Props = {
   /** Fills the fields once; they then keep what is typed. */
-  user: ServiceUser;
+  user: UserResponse;
   isBusy: boolean;
   isSaved: boolean;
   error: string | null;

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { ServiceRole, ServiceUser } from "../../domain/services/client/users.ts";
+import type { RoleResponse, UserResponse } from "../../domain/services/client/users.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { Avatar } from "../kit/controls/Avatar.tsx";
@@ -13,8 +13,8 @@ import { UserDataForm } from "./UserDataForm.tsx";
 import "./UserEditModal.css";
 
 type Props = {
-  user: ServiceUser;
-  roles: ServiceRole[];
+  user: UserResponse;
+  roles: RoleResponse[];
   /** The user was changed or deleted. */
   onDone: () => void;
   onClose: () => void;

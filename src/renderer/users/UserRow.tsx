@@ -1,11 +1,11 @@
-import type { ServiceUser } from "../../domain/services/client/users.ts";
+import type { UserResponse } from "../../domain/services/client/users.ts";
 import { Avatar } from "../kit/controls/Avatar.tsx";
 import { Badge } from "../kit/controls/Badge.tsx";
 import { RoleBadge } from "../kit/RoleBadge.tsx";
 import { formatRuDate } from "../lib/format.ts";
 import "./UserRow.css";
 
-export function UserRow({ user, isSelf }: { user: ServiceUser; isSelf: boolean }) {
+export function UserRow({ user, isSelf }: { user: UserResponse; isSelf: boolean }) {
   const { name, email, is_active, is_admin, role, created } = user;
   const details = [email, created && `с ${formatRuDate(created)}`].filter(Boolean).join(" · ");
   return (

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { ServiceUser } from "../../domain/services/client/users.ts";
+import type { UserResponse } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
@@ -18,7 +18,7 @@ import "./UsersScreen.css";
 
 type Props = SectionLinksProps & {
   /** The signed-in user. */
-  me: Pick<ServiceUser, "id"> | null;
+  me: Pick<UserResponse, "id"> | null;
   onBack: () => void;
   onHome: () => void;
 };
@@ -31,7 +31,7 @@ const ROW_HEIGHT = 40;
 export function UsersScreen({ me, onBack, onHome, ...sections }: Props) {
   const users = useLiveData(readUsers);
   const { data: roles = [] } = useLiveData(readRoles);
-  const [editedUser, setEditedUser] = useState<ServiceUser | null>(null);
+  const [editedUser, setEditedUser] = useState<UserResponse | null>(null);
   const [isAdding, setIsAdding] = useState(false);
 
   return (

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import type { LoginLinkKind, ServiceUser } from "../../domain/services/client/users.ts";
+import type { LoginLinkKind, UserResponse } from "../../domain/services/client/users.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { useCopied } from "../kit/hooks/useCopied.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
@@ -8,7 +8,7 @@ import { type Answer, callDomain } from "../lib/desktopBridge.ts";
  * Makes links by which the user signs in without a password: the first at once, each copied as it comes. Whoever has
  * such a link is the user for the group, so a new one revokes those before it.
  */
-export function useLoginLink(user: ServiceUser) {
+export function useLoginLink(user: UserResponse) {
   const [link, setLink] = useState<Answer<"users.createLoginLink"> | null>(null);
   /** Of the links made here, those that still open the group. */
   const [validTokens, setValidTokens] = useState<string[]>([]);

@@ -15,7 +15,7 @@ import {
   parseDateFromFileName,
   VALID_CATEGORIES,
 } from "./backupNames.ts";
-import { findDatabaseDamage, listGroupDatabases } from "./databaseFiles.ts";
+import { findDatabaseDamage, listGroupDbFiles } from "./databaseFiles.ts";
 
 /** `date` is ISO text, read from the name; `uri` is the folder followed by the name. */
 export type BackupEntry = { uri: string; fileName: string; date: string; sizeBytes: number };
@@ -37,7 +37,7 @@ export class BackupFolder {
   readonly #downloads: DocumentDownloadStorage;
   readonly #secureStore: SecureStore;
   readonly #documentsFolder: Needs["documentsFolder"];
-  readonly #readLocation: () => Promise<string | null>;
+  readonly #getBackupDirectory: () => Promise<string | null>;
   readonly #damages = new Map<string, Promise<string | null>>();
   #firstPreparation: Promise<void> | null = null;
 
@@ -46,7 +46,7 @@ export class BackupFolder {
     this.#downloads = downloads;
     this.#secureStore = secureStore;
     this.#documentsFolder = documentsFolder;
-    this.#readLocation = storedText(secureStore, LOCATION_KEY, "BackupService");
+    this.#getBackupDirectory = storedText(secureStore, LOCATION_KEY, "BackupService");
   }
 
   /** Makes the folder among the user's documents and keeps its place, so that every backup goes there. */
@@ -55,7 +55,7 @@ export class BackupFolder {
     await this.#files.makeDirectoryAsync(displayPath);
     await this.#files.makePrivateAsync(displayPath);
     const fileUri = `${displayPath.replaceAll(sep, "/")}/`;
-    const isNew = fileUri !== (await this.#readLocation());
+    const isNew = fileUri !== (await this.#getBackupDirectory());
     if (isNew) await this.#secureStore.setItemAsync(LOCATION_KEY, fileUri);
     return { displayPath, fileUri };
   }
@@ -74,28 +74,28 @@ export class BackupFolder {
 
   /** Makes the folder of the next backup. What an interrupted backup left there is removed. */
   async prepare() {
-    const location = (await this.#storedLocation()) ?? (await this.#defaultLocation());
+    const location = (await this.#storedLocation()) ?? (await this.#resolveDefaultBackupsDir());
     await this.#files.makeDirectoryAsync(location);
     const names = await this.#files.readDirectoryAsync(location);
     for (const name of names) {
       const fileName = UNFINISHED_FILE.exec(name)?.[1];
       if (!fileName) continue;
       const hasCompanionsOnly = isMainFile(fileName) && !names.includes(fileName);
-      if (hasCompanionsOnly) await this.delete({ uri: location + fileName, fileName });
+      if (hasCompanionsOnly) await this.deleteBackupWithCompanions({ uri: location + fileName, fileName });
       await this.#files.deleteAsync(location + name);
     }
     return location;
   }
 
   /** Newest first. */
-  async list(): Promise<BackupEntry[]> {
+  async listBackups(): Promise<BackupEntry[]> {
     const stored = await this.#storedLocation();
-    if (stored) return await this.listDirectory(stored);
-    const backups = await this.listDirectory(await this.#defaultLocation());
-    return backups.length > 0 ? backups : await this.listDirectory(this.#fallbackLocation());
+    if (stored) return await this.listBackupsInDirectory(stored);
+    const backups = await this.listBackupsInDirectory(await this.#resolveDefaultBackupsDir());
+    return backups.length > 0 ? backups : await this.listBackupsInDirectory(this.#fallbackLocation());
   }
 
-  async listDirectory(location: string): Promise<BackupEntry[]> {
+  async listBackupsInDirectory(location: string): Promise<BackupEntry[]> {
     const { exists } = await this.#files.getInfoAsync(location);
     if (!exists) return [];
     const names = await this.#files.readDirectoryAsync(location);
@@ -112,16 +112,16 @@ export class BackupFolder {
     return (await Promise.all(backups)).sort((a, b) => Date.parse(b.date) - Date.parse(a.date));
   }
 
-  async listCategory(category: BackupCategory) {
+  async listBackupsByCategory(category: BackupCategory) {
     if (!VALID_CATEGORIES.includes(category)) {
       throw new Error(`Unknown category: ${category}. Valid: ${VALID_CATEGORIES.join(", ")}`);
     }
-    return (await this.list()).filter((backup) => isOfCategory(backup, category));
+    return (await this.listBackups()).filter((backup) => isOfCategory(backup, category));
   }
 
   /** Thins out each category to its newest backups; the one that was just made stays, whatever the clock says. */
   async purgeOldExcept(newestUri: string) {
-    const backups = await this.list();
+    const backups = await this.listBackups();
     const surplus = VALID_CATEGORIES.flatMap((category) =>
       backups.filter((backup) => isOfCategory(backup, category)).slice(CATEGORY_RETENTION[category]),
     ).filter(({ uri }) => uri !== newestUri);
@@ -130,7 +130,7 @@ export class BackupFolder {
     for (const backup of removable) {
       const { fileName } = backup;
       try {
-        await this.delete(backup);
+        await this.deleteBackupWithCompanions(backup);
         deleted++;
         const category = getCategoryFromFileName(fileName);
         console.log(`[BackupService.purgeOldExcept] deleted ${category}: ${fileName}`);
@@ -144,10 +144,10 @@ export class BackupFolder {
 
   /** Leaves the newest backups of the whole folder, whatever their categories. */
   async cleanOldBackups() {
-    const backups = await this.list();
+    const backups = await this.listBackups();
     for (const backup of await this.#withoutLastSound(backups.slice(MAX_BACKUPS), backups)) {
       try {
-        await this.delete(backup);
+        await this.deleteBackupWithCompanions(backup);
         console.log("[BackupService] Deleted old backup:", backup.fileName);
       } catch (error) {
         console.warn(`[BackupService] Could not delete ${backup.fileName}: ${errorMessage(error)}`);
@@ -167,7 +167,7 @@ export class BackupFolder {
   }
 
   /** Removes a backup with everything that belongs to it. What cannot be removed beside it does no harm. */
-  async delete({ uri, fileName }: { uri: string; fileName: string }) {
+  async deleteBackupWithCompanions({ uri, fileName }: { uri: string; fileName: string }) {
     const location = uri.slice(0, -fileName.length);
     await this.#files.deleteAsync(uri);
     const names = await this.#files.readDirectoryAsync(location).catch(() => []);
@@ -184,7 +184,7 @@ export class BackupFolder {
     // A name without a time stamp was given by the user, and his copy is never cleared away.
     const removable = new Set(surplus.filter(({ fileName }) => hasTimestamp(fileName)));
     if (removable.size === 0) return [];
-    const groups = await listGroupDatabases(this.#files);
+    const groups = await listGroupDbFiles(this.#files);
     for (const ending of [".db", ...groups.map(({ shortName }) => `_group_${shortName}.db`)]) {
       for (const backup of backups) {
         if (await this.findDamage(companionOf(backup.uri, ending))) continue;
@@ -196,12 +196,12 @@ export class BackupFolder {
   }
 
   async #storedLocation() {
-    const location = await this.#readLocation();
+    const location = await this.#getBackupDirectory();
     if (!location) return null;
     return location.endsWith("/") ? location : `${location}/`;
   }
 
-  async #defaultLocation() {
+  async #resolveDefaultBackupsDir() {
     return (await this.#downloads.getAppBackupsFolder()) ?? this.#fallbackLocation();
   }
 

@@ -2,7 +2,7 @@ import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { SQLite, SQLiteDatabase } from "../../../platform/SQLite.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { companionOf, credentialsCompanionOf } from "./backupNames.ts";
+import { companionOf, deriveSidecarUri } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
 import { copyDatabaseFiles, databasesFolder } from "./databaseFiles.ts";
 
@@ -42,7 +42,7 @@ export class BackupPreview {
         for (const table of DATA_TABLES) counts[table] += await countRows(db, table).catch(() => 0);
       });
     }
-    const { exists: hasCredentials } = await this.#files.getInfoAsync(credentialsCompanionOf(backupUri));
+    const { exists: hasCredentials } = await this.#files.getInfoAsync(deriveSidecarUri(backupUri));
     return { ...counts, hasCredentials };
   }
 
@@ -59,7 +59,7 @@ export class BackupPreview {
         ? new Error(`Backup file is corrupted: ${message}`, { cause: error })
         : error;
     });
-    const hasCredentials = (await this.#credentials.read(backupUri)) !== null;
+    const hasCredentials = (await this.#credentials.readCredentialsSidecar(backupUri)) !== null;
     return { ...Object.fromEntries(counts), hasCredentials };
   }
 

@@ -8,7 +8,7 @@ import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { DatabaseService } from "../database/DatabaseService.ts";
 import type { BackupService } from "./BackupService.ts";
-import { groupCompanionOf, manifestOf } from "./backupNames.ts";
+import { groupSidecarName, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
 import type { DamageNews } from "./DamageNews.ts";
 import { copyDatabaseFiles, databasesFolder, findDatabaseDamage, isDiskFull } from "./databaseFiles.ts";
@@ -102,7 +102,7 @@ export class BackupRestore {
     });
 
     // The copies in the database are written along, so it has to be open again.
-    const credsRestored = await this.#credentials.restore(backupUri);
+    const credsRestored = await this.#credentials.restoreCredentialsState(backupUri);
     console.log("[DatabaseService] Creds restore:", credsRestored ? "ok" : "no sidecar");
     await this.#credentialsMirror.renewRows();
     await this.#damageNews.report({
@@ -149,7 +149,7 @@ export class BackupRestore {
     const prepared: string[] = [];
     for (const shortName of await this.#readManifest(backupUri)) {
       try {
-        const companion = groupCompanionOf(backupUri, shortName);
+        const companion = groupSidecarName(backupUri, shortName);
         const damage = await this.#prepare(companion, groupDbName(shortName), GROUP_MIGRATIONS);
         // Nobody had used the group yet.
         if (damage === NO_TABLES) continue;
@@ -173,12 +173,12 @@ export class BackupRestore {
         console.log("[DatabaseService] Auto-backup created:", autoBackupUri);
         await this.#files.writeAsStringAsync(this.#noteAddress, backupUri);
         if (hasShared) await this.#putInPlace(SHARED_DB_NAME);
-        return { autoBackupUri, groupsRestored: await this.#putGroupsInPlace(groups) };
+        return { autoBackupUri, groupsRestored: await this.#restoreGroupDbs(groups) };
       }),
     );
   }
 
-  async #putGroupsInPlace(shortNames: string[]) {
+  async #restoreGroupDbs(shortNames: string[]) {
     const restored: string[] = [];
     for (const shortName of shortNames) {
       try {

@@ -18,14 +18,14 @@ test("an update is preceded by a backup as soon as there is something to lose", 
   await contactBook.createOrganization({ name: "Ромашка", phones: ["+7 900 000-00-00"] });
   await backups.createPostInstallBackup({ toVersion: "13", isReinstall: true });
   await backups.createPreUpdateBackup({ fromVersion: "12", toVersion: "13" });
-  const [backup] = await backupFolder.listCategory("pre_update");
+  const [backup] = await backupFolder.listBackupsByCategory("pre_update");
   expect(backup?.fileName).toMatch(/^qel_backup_pre_update_v12_to_v13_\d{8}_\d{6}_\d{3}\.db$/);
   expect(await preferences.getLastBackupMeta()).toMatchObject({
     uri: backup?.uri,
     from_version: "12",
     type: "pre_update",
   });
-  const [afterInstall] = await backupFolder.listCategory("post_install");
+  const [afterInstall] = await backupFolder.listBackupsByCategory("post_install");
   expect(afterInstall?.fileName).toMatch(/^qel_backup_post_install_v0_to_v13_reinstall_\d{8}_/);
 
   const uri = backup?.uri ?? "";

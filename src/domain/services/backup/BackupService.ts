@@ -9,17 +9,17 @@ import type { DataStats } from "../database/DatabaseService.ts";
 import type { BackupMeta } from "../preferences/Preferences.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import type { BackupFolder } from "./BackupFolder.ts";
-import { formatTimestamp, groupCompanionOf, manifestOf } from "./backupNames.ts";
+import { formatTimestamp, groupSidecarName, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
 import type { DamageNews } from "./DamageNews.ts";
 import {
   copyDatabaseFiles,
   findDatabaseDamage,
   findLastChange,
+  getLiveDbPath,
   isDiskFull,
-  listGroupDatabases,
+  listGroupDbFiles,
   moveDatabaseFiles,
-  sharedDbPath,
 } from "./databaseFiles.ts";
 
 export type CreatedBackup = {
@@ -75,7 +75,7 @@ export class BackupService {
   /** Once per process: credentials in earlier backups may have a key that others know. */
   renewCredentials() {
     this.#renewal ??= this.#inTurn(async () => {
-      for (const { uri, fileName } of await this.#folder.list()) {
+      for (const { uri, fileName } of await this.#folder.listBackups()) {
         await this.#credentials.renew(uri).catch((error) => {
           console.warn(`[BackupService] ${fileName}: credentials keep their key:`, errorMessage(error));
         });
@@ -167,8 +167,8 @@ export class BackupService {
     const uri = location + fileName;
     // It bears the name of a backup only once all that belongs to it is there.
     const unfinished = `${uri}.tmp`;
-    await this.#copyDatabase(sharedDbPath(this.#files), unfinished);
-    const groupSidecars = await this.#copyGroups(location, fileName);
+    await this.#copyDatabase(getLiveDbPath(this.#files), unfinished);
+    const groupSidecars = await this.#writeGroupDbSidecars(location, fileName);
     const credsSidecarUri = includeCredentials ? await this.#writeCredentials(uri) : null;
     await moveDatabaseFiles(this.#files, { from: unfinished, to: uri });
     await this.#files.makePrivateAsync(location);
@@ -179,12 +179,12 @@ export class BackupService {
   }
 
   /** The names of the copies made; a restore finds them through the list that is written last. */
-  async #copyGroups(location: string, fileName: string) {
+  async #writeGroupDbSidecars(location: string, fileName: string) {
     const copies: string[] = [];
-    const [lastDaily] = await this.#folder.listCategory("auto");
-    for (const { shortName, path } of await listGroupDatabases(this.#files)) {
-      const copy = groupCompanionOf(fileName, shortName);
-      const earlier = lastDaily && groupCompanionOf(lastDaily.uri, shortName);
+    const [lastDaily] = await this.#folder.listBackupsByCategory("auto");
+    for (const { shortName, path } of await listGroupDbFiles(this.#files)) {
+      const copy = groupSidecarName(fileName, shortName);
+      const earlier = lastDaily && groupSidecarName(lastDaily.uri, shortName);
       try {
         await this.#copyGroup(path, { to: location + copy, earlier });
         copies.push(copy);
@@ -219,7 +219,7 @@ export class BackupService {
 
   async #writeCredentials(uri: string) {
     try {
-      return await this.#credentials.write(uri);
+      return await this.#credentials.writeCredentialsSidecar(uri);
     } catch (error) {
       goOnWithout("Creds sidecar", error);
       return null;
@@ -240,11 +240,11 @@ export class BackupService {
   async #tellOfDamage({ uri, fileName, groupSidecars }: CreatedBackup) {
     const isDamaged = (damage: string | null) => damage !== null && damage !== NO_TABLES;
     const groups: string[] = [];
-    for (const { shortName, path } of await listGroupDatabases(this.#files)) {
+    for (const { shortName, path } of await listGroupDbFiles(this.#files)) {
       // One that could not be copied may be past reading, or have come only after the copies were made.
-      const isCopied = groupSidecars.includes(groupCompanionOf(fileName, shortName));
+      const isCopied = groupSidecars.includes(groupSidecarName(fileName, shortName));
       const damage = isCopied
-        ? await this.#folder.findDamage(groupCompanionOf(uri, shortName))
+        ? await this.#folder.findDamage(groupSidecarName(uri, shortName))
         : await findDatabaseDamage(path);
       if (isDamaged(damage)) groups.push(shortName);
     }

@@ -6,7 +6,7 @@ import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import { pushRegistration } from "../preferences/pushPreferences.ts";
 import { storedText } from "../preferences/storedText.ts";
-import { credentialsCompanionOf } from "./backupNames.ts";
+import { deriveSidecarUri } from "./backupNames.ts";
 
 type Needs = {
   files: FileSystem;
@@ -18,8 +18,8 @@ type Needs = {
 const STATE_KEY = "savrion_state_v1";
 const PREFERENCES_KEY = "qel_preferences_v1";
 const GROUPS_KEY = "qel_group_credentials_v1";
-const KEYS = [STATE_KEY, PREFERENCES_KEY, GROUPS_KEY] as const;
-type Key = (typeof KEYS)[number];
+const CREDS_SECURESTORE_KEYS = [STATE_KEY, PREFERENCES_KEY, GROUPS_KEY] as const;
+type Key = (typeof CREDS_SECURESTORE_KEYS)[number];
 
 /** The members that matter here, of whichever record. */
 type Content = {
@@ -43,9 +43,9 @@ export class CredentialsCompanion {
   }
 
   /** Null when there is nothing to keep, or nothing can be encrypted: it never holds a text in the clear. */
-  async write(mainFile: string) {
+  async writeCredentialsSidecar(mainFile: string) {
     const records: Record<string, EncryptedRecord> = {};
-    for (const key of KEYS) {
+    for (const key of CREDS_SECURESTORE_KEYS) {
       const text = await storedText(this.#secureStore, key, "BackupService")();
       const record = text && (await this.#secureStore.encode(text));
       if (record) records[key] = record;
@@ -54,16 +54,16 @@ export class CredentialsCompanion {
       console.log("[BackupService] No credentials to sidecar");
       return null;
     }
-    const address = credentialsCompanionOf(mainFile);
+    const address = deriveSidecarUri(mainFile);
     await this.#files.writeAsStringAsync(address, JSON.stringify(records));
     return address;
   }
 
   /** Encrypts anew what has a key that others may know; what they could have put there stays behind. */
   async renew(mainFile: string) {
-    const records = (await this.read(mainFile)) ?? {};
+    const records = (await this.readCredentialsSidecar(mainFile)) ?? {};
     let hasRenewed = false;
-    for (const key of KEYS) {
+    for (const key of CREDS_SECURESTORE_KEYS) {
       const record = records[key];
       if (await this.#secureStore.isOwn(record)) continue;
       // Texts in the clear are for other computers too, so they stay as they are.
@@ -73,23 +73,23 @@ export class CredentialsCompanion {
       hasRenewed = true;
     }
     if (!hasRenewed) return;
-    await this.#files.writeAsStringAsync(credentialsCompanionOf(mainFile), JSON.stringify(records));
+    await this.#files.writeAsStringAsync(deriveSidecarUri(mainFile), JSON.stringify(records));
   }
 
   /** Null when there is none that can be read. */
-  async read(mainFile: string): Promise<Record<string, unknown> | null> {
+  async readCredentialsSidecar(mainFile: string): Promise<Record<string, unknown> | null> {
     try {
-      return JSON.parse(await this.#files.readAsStringAsync(credentialsCompanionOf(mainFile)));
+      return JSON.parse(await this.#files.readAsStringAsync(deriveSidecarUri(mainFile)));
     } catch {
       return null;
     }
   }
 
   /** Whether anything was put back. What cannot be read here leaves the present value in place. */
-  async restore(mainFile: string) {
-    const records = await this.read(mainFile);
+  async restoreCredentialsState(mainFile: string) {
+    const records = await this.readCredentialsSidecar(mainFile);
     let hasRestored = false;
-    for (const key of KEYS) {
+    for (const key of CREDS_SECURESTORE_KEYS) {
       if (records?.[key] === undefined) continue;
       try {
         await this.#restoreKey(key, records[key]);

@@ -58,7 +58,7 @@ export function companionOf(mainFile: string, ending: string) {
   return mainFile.replace(/\.db$/, () => ending);
 }
 
-export const credentialsCompanionOf = (mainFile: string) => companionOf(mainFile, ".creds.json");
+export const deriveSidecarUri = (mainFile: string) => companionOf(mainFile, ".creds.json");
 export const manifestOf = (mainFile: string) => companionOf(mainFile, ".groups.json");
-export const groupCompanionOf = (mainFile: string, shortName: string) =>
+export const groupSidecarName = (mainFile: string, shortName: string) =>
   companionOf(mainFile, `_group_${shortName}.db`);

@@ -8,7 +8,7 @@ import { errorMessage } from "../../utils/errorMessage.ts";
 
 export type GroupDatabase = { shortName: string; path: string };
 
-const GROUP_DB = /^qel_([a-z0-9_-]+)\.db$/;
+const GROUP_DB_RE = /^qel_([a-z0-9_-]+)\.db$/;
 /** The coarsest that file systems keep. */
 const CLOCK_TICK_MS = 2000;
 const WORKING_COPY = /^peek_|\.tmp/;
@@ -18,17 +18,17 @@ export function databasesFolder(files: FileSystem) {
   return `${files.documentDirectory}SQLite/`;
 }
 
-export function sharedDbPath(files: FileSystem) {
+export function getLiveDbPath(files: FileSystem) {
   return databasesFolder(files) + SHARED_DB_NAME;
 }
 
 /** Every group with data on this computer, also one that is no longer connected. */
-export async function listGroupDatabases(files: FileSystem): Promise<GroupDatabase[]> {
+export async function listGroupDbFiles(files: FileSystem): Promise<GroupDatabase[]> {
   const folder = databasesFolder(files);
   // Without the folder there is no group yet.
   const names = await files.readDirectoryAsync(folder).catch(() => []);
   return names.flatMap((name) => {
-    const shortName = GROUP_DB.exec(name)?.[1];
+    const shortName = GROUP_DB_RE.exec(name)?.[1];
     return shortName ? [{ shortName, path: folder + name }] : [];
   });
 }

@@ -39,7 +39,7 @@ export class CallConnections {
     this.#stores = stores;
   }
 
-  async load() {
+  async loadActive() {
     return await this.ofGroup(requireWindowGroup());
   }
 
@@ -61,7 +61,7 @@ export class CallConnections {
    * The next call goes with the new cookie. Some servers send one with each answer, so the disk gets only the newest
    * of a second.
    */
-  async renewCookie({ group }: CallConnection, cookie: string) {
+  async persistCookie({ group }: CallConnection, cookie: string) {
     const stored = await this.#storedCookie(group);
     const renewal = this.#renewals.get(group);
     const replaces = renewal?.replaces.has(stored) ? renewal.replaces : new Set([stored]);
@@ -83,7 +83,7 @@ export class CallConnections {
 
   /** Of the calling group, without a slash at its end. */
   async serverAddress() {
-    return withoutSlash((await this.load()).baseUrl);
+    return withoutSlash((await this.loadActive()).baseUrl);
   }
 
   async hasGroupContext() {

@@ -1,7 +1,7 @@
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError } from "../../utils/serviceErrors.ts";
 import { sessionCookieOf } from "../../utils/sessionCookie.ts";
-import { dropBody, readAnswer, readDetail } from "./answers.ts";
+import { dropBody, readAnswer, safeDetail } from "./answers.ts";
 import {
   type CallConnection,
   type CallConnections,
@@ -9,7 +9,7 @@ import {
   groupAddress,
 } from "./CallConnections.ts";
 import { rawFetch } from "./transport.ts";
-import type { ServiceUser } from "./users.ts";
+import type { UserResponse } from "./users.ts";
 
 /** Longer than the minute for which the server refuses further attempts. */
 const PAUSE_MS = 65_000;
@@ -21,9 +21,9 @@ const RENEW_SIGN_IN = "Нажмите «Сменить вход» у этой г
 export class Sessions {
   readonly #stores: ClientStores;
   readonly #connections: CallConnections;
-  readonly #attempts = new Map<string, Promise<ServiceUser>>();
+  readonly #loginInflight = new Map<string, Promise<UserResponse>>();
   /** By server: it counts the attempts of all its groups together. The clock of the computer can be set back. */
-  readonly #pauses = new Map<string, { until: number; error: unknown }>();
+  readonly #loginCooldown = new Map<string, { until: number; error: unknown }>();
   readonly #signInCounts = new Map<string, number>();
 
   constructor(stores: ClientStores, connections: CallConnections) {
@@ -33,15 +33,15 @@ export class Sessions {
 
   /** Signs the calling group in with its stored credentials. All who ask meanwhile share one attempt. */
   async login(signal?: AbortSignal) {
-    return await this.#signIn(await this.#connections.load(), signal);
+    return await this.#signIn(await this.#connections.loadActive(), signal);
   }
 
   /**
    * Gets a new session for a connection whose session was refused. Of many calls refused together, those that
    * hear of it after the first has signed in find the new session there: `count` is `signInCount` at their start.
    */
-  async renew(connection: CallConnection, count: number, signal?: AbortSignal) {
-    const isRunning = this.#attempts.has(groupAddress(connection.baseUrl, connection.group));
+  async reloginFor401(connection: CallConnection, count: number, signal?: AbortSignal) {
+    const isRunning = this.#loginInflight.has(groupAddress(connection.baseUrl, connection.group));
     if (!isRunning && this.signInCount(connection) > count) return;
     try {
       await this.#signIn(await this.#connections.ofGroup(connection.group), signal);
@@ -79,24 +79,24 @@ export class Sessions {
   async #signIn(connection: CallConnection, signal?: AbortSignal) {
     signal?.throwIfAborted();
     const address = groupAddress(connection.baseUrl, connection.group);
-    let attempt = this.#attempts.get(address);
+    let attempt = this.#loginInflight.get(address);
     if (!attempt) {
-      attempt = this.#attempt(connection, address).finally(() => this.#attempts.delete(address));
-      this.#attempts.set(address, attempt);
+      attempt = this.#attempt(connection, address).finally(() => this.#loginInflight.delete(address));
+      this.#loginInflight.set(address, attempt);
     }
     return await unlessAborted(attempt, signal);
   }
 
   async #attempt(connection: CallConnection, address: string) {
     const { baseUrl } = connection;
-    const pause = this.#pauses.get(baseUrl);
+    const pause = this.#loginCooldown.get(baseUrl);
     if (pause && performance.now() < pause.until) throw pause.error;
     try {
       return await this.#signInOnce(connection, address);
     } catch (error) {
       // The refusal carries no status; only its text tells.
       if (errorMessage(error).includes("(429)")) {
-        this.#pauses.set(baseUrl, { until: performance.now() + PAUSE_MS, error });
+        this.#loginCooldown.set(baseUrl, { until: performance.now() + PAUSE_MS, error });
       }
       throw error;
     }
@@ -128,7 +128,7 @@ export class Sessions {
   }
 
   /** The flag speaks of the active group only, whichever window made it sign in. */
-  async #storeActiveUserIsAdmin(group: string, user: ServiceUser) {
+  async #storeActiveUserIsAdmin(group: string, user: UserResponse) {
     const { preferences } = this.#stores;
     try {
       const { activeGroupId } = await preferences.load();
@@ -163,7 +163,7 @@ export async function loginRaw({ baseUrl, group, email, password }: Credentials,
     throw new AuthError("Неверный email или пароль — проверьте данные и попробуйте ещё раз", { status });
   }
   if (status !== 200) {
-    throw new AuthError(`Не удалось войти (код ${status}): ${await readDetail(response)}`, { status });
+    throw new AuthError(`Не удалось войти (код ${status}): ${await safeDetail(response)}`, { status });
   }
   const [setCookie] = response.headers.getSetCookie();
   if (!setCookie) {
@@ -171,7 +171,7 @@ export async function loginRaw({ baseUrl, group, email, password }: Credentials,
     throw new AuthError("Login succeeded but no Set-Cookie returned");
   }
   return {
-    user: ((await readAnswer(response)) ?? {}) as ServiceUser,
+    user: ((await readAnswer(response)) ?? {}) as UserResponse,
     cookie: sessionCookieOf(setCookie),
     cookieObtainedAt: new Date().toISOString(),
   };

@@ -1,6 +1,6 @@
 import type { Request } from "./groupRequests.ts";
 import { path, withQuery } from "./paths.ts";
-import type { ServiceUser } from "./users.ts";
+import type { UserResponse } from "./users.ts";
 
 export type ApiKey = { id: number; name: string; is_active?: boolean; last_used_at?: string | null };
 
@@ -10,13 +10,13 @@ export type UserFact = { uuid: string; text_repr: string; kind: string; updated_
 /** The signed-in user's own account. */
 export function accountCalls(request: Request) {
   return {
-    getProfile: () => request<ServiceUser>("GET", "/auth/profile"),
+    getProfile: () => request<UserResponse>("GET", "/auth/profile"),
 
     updateProfile: ({ name, email }: { name?: string; email?: string }) =>
-      request<ServiceUser>("PATCH", "/auth/me", { body: { name, email } }),
+      request<UserResponse>("PATCH", "/auth/me", { body: { name, email } }),
 
     changePassword: ({ currentPassword, newPassword }: { currentPassword: string; newPassword: string }) =>
-      request<ServiceUser>("PATCH", "/auth/me", {
+      request<UserResponse>("PATCH", "/auth/me", {
         body: { current_password: currentPassword, new_password: newPassword },
       }),
 

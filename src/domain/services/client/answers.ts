@@ -9,7 +9,7 @@ const MAX_ERROR_BYTES = 64 * 1024;
 const DETAIL_LENGTH = 2000;
 
 /** The whole body, unpacked. The time limit is for each read, so a slow download that keeps coming is never cut. */
-export async function readBody(
+export async function bufferWithTimeout(
   response: Response,
   { maxBytes = MAX_DOWNLOAD_BYTES, timeoutMs = READ_TIMEOUT_MS } = {},
 ) {
@@ -28,7 +28,7 @@ export async function readBody(
 /** The parsed answer; its text when it is not JSON, null when there is none. */
 export async function readAnswer(response: Response): Promise<unknown> {
   if (response.status === 204) return null;
-  const body = await readBody(response, { maxBytes: MAX_ANSWER_BYTES });
+  const body = await bufferWithTimeout(response, { maxBytes: MAX_ANSWER_BYTES });
   // `TextDecoder` takes thirty times as long over Russian texts, and every window waits meanwhile.
   const text = body.toString().replace(/^\uFEFF/, "");
   if (text === "") return null;
@@ -44,13 +44,13 @@ export async function readAnswer(response: Response): Promise<unknown> {
 export async function checkStatus(response: Response) {
   const { status } = response;
   if (status < 400) return;
-  const detail = await readDetail(response);
+  const detail = await safeDetail(response);
   if (status >= 500) throw new ServerError(`Server ${status}: ${detail}`, { status });
   throw new ClientError(`Client ${status}: ${detail}`, { status, body: detail });
 }
 
 /** What the server says about a refusal: its `detail`, else the body, shortened. */
-export async function readDetail(response: Response) {
+export async function safeDetail(response: Response) {
   return detailOf(await readErrorText(response)).slice(0, DETAIL_LENGTH);
 }
 
@@ -64,7 +64,7 @@ function detailOf(text: string) {
 }
 
 /** What the server says about a refusal as it was sent, null when it cannot be read or is not JSON. */
-export async function readRefusal(response: Response): Promise<unknown> {
+export async function safeJson(response: Response): Promise<unknown> {
   return parseJson(await readErrorText(response)) ?? null;
 }
 

@@ -1,5 +1,5 @@
 import { AuthError, ClientError } from "../../utils/serviceErrors.ts";
-import { dropBody, readAnswer, readDetail } from "./answers.ts";
+import { dropBody, readAnswer, safeDetail } from "./answers.ts";
 import { type DownloadedFile, readFile, sendForFile } from "./downloads.ts";
 import type { GroupRequests } from "./groupRequests.ts";
 import { cutText, multipart } from "./multipart.ts";
@@ -63,7 +63,7 @@ export function archiveCalls({ request, send }: GroupRequests) {
         throw new AuthError("Import failed after re-login");
       }
       if (status >= 400) {
-        const detail = await readDetail(response);
+        const detail = await safeDetail(response);
         const isNoArchive = status === 400 && /zip/i.test(detail);
         const message = isNoArchive
           ? "Нужен ZIP-архив, экспортированный из Korvan"

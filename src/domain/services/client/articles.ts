@@ -26,7 +26,7 @@ export function articleCalls(request: Request) {
     async getArticles({ page = 1, limit = 50, search }: PageQuery = {}) {
       const address = withQuery("/api/articles", { page, limit, search });
       const answer = await requestList<ServicePage<AnsweredArticle>>(request, address);
-      return { ...answer, items: answer.items.map(withDescription) };
+      return { ...answer, items: answer.items.map(mapArticleResponse) };
     },
 
     async createArticle({
@@ -38,13 +38,13 @@ export function articleCalls(request: Request) {
     }: ArticleFields & { tag_ids?: number[] }) {
       const tags = tag_ids.length ? { tag_ids } : {};
       const body = { title, description, status, access_level, ...tags };
-      return withDescription(await request<AnsweredArticle>("POST", "/api/articles", { body }));
+      return mapArticleResponse(await request<AnsweredArticle>("POST", "/api/articles", { body }));
     },
 
     async updateArticle(id: number, fields: Partial<ArticleFields>) {
       const { title, description, status, access_level } = fields;
       const body = { title, description, status, access_level };
-      return withDescription(await request<AnsweredArticle>("PATCH", path`/api/articles/${id}`, { body }));
+      return mapArticleResponse(await request<AnsweredArticle>("PATCH", path`/api/articles/${id}`, { body }));
     },
 
     deleteArticle: (id: number) => request<unknown>("DELETE", path`/api/articles/${id}`),
@@ -63,6 +63,6 @@ type AnsweredArticle = Omit<ServiceArticle, "description"> & {
 };
 
 /** The server takes an article's text as `description` but gives it back as `content`. */
-function withDescription(article: AnsweredArticle): ServiceArticle {
+function mapArticleResponse(article: AnsweredArticle): ServiceArticle {
   return article && { ...article, description: article.content ?? article.description ?? null };
 }

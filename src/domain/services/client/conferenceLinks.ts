@@ -1,6 +1,6 @@
 import type { LinkKind } from "../../utils/parseConferenceLinkHash.ts";
 import { AuthError, ClientError } from "../../utils/serviceErrors.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
+import { DEFAULT_BASE_URL } from "../../utils/settings.ts";
 import { checkStatus, dropBody, readAnswer } from "./answers.ts";
 import { type CallConnections, groupAddress } from "./CallConnections.ts";
 import type { JoinAnswer, LinkInfo } from "./conferences.ts";
@@ -17,13 +17,13 @@ type LinkGuest = { full_name: string; password?: string | null };
 export function conferenceLinkCalls(connections: CallConnections, signal?: AbortSignal) {
   return {
     linkInfoViaGroup: async (shortName: string, kind: LinkKind, hash: string) =>
-      (await sendViaGroup(shortName, linkPath(kind, hash))) as LinkInfo,
+      (await requestViaGroup(shortName, linkPath(kind, hash))) as LinkInfo,
 
     linkJoinViaGroup: async (shortName: string, kind: LinkKind, hash: string, guest: LinkGuest) =>
-      (await sendViaGroup(shortName, joinPath(kind, hash), joinBody(kind, guest))) as JoinAnswer,
+      (await requestViaGroup(shortName, joinPath(kind, hash), joinBody(kind, guest))) as JoinAnswer,
 
     linkInfoAnonymous: async (origin: string, shortName: string, kind: LinkKind, hash: string) =>
-      (await sendAnonymously(origin, shortName, linkPath(kind, hash))) as LinkInfo,
+      (await requestLinkAnonymous(origin, shortName, linkPath(kind, hash))) as LinkInfo,
 
     linkJoinAnonymous: async (
       origin: string,
@@ -32,10 +32,15 @@ export function conferenceLinkCalls(connections: CallConnections, signal?: Abort
       hash: string,
       guest: LinkGuest,
     ) =>
-      (await sendAnonymously(origin, shortName, joinPath(kind, hash), joinBody(kind, guest))) as JoinAnswer,
+      (await requestLinkAnonymous(
+        origin,
+        shortName,
+        joinPath(kind, hash),
+        joinBody(kind, guest),
+      )) as JoinAnswer,
   };
 
-  async function sendViaGroup(shortName: string, address: string, body?: object) {
+  async function requestViaGroup(shortName: string, address: string, body?: object) {
     const connection = await connections.ofGroup(shortName);
     if (!connection.baseUrl) throw new ClientError(`Нет данных группы «${shortName}»`, { status: 0 });
     const response = await send(addressOf(connection) + address, body, cookieHeader(connection));
@@ -46,8 +51,8 @@ export function conferenceLinkCalls(connections: CallConnections, signal?: Abort
     return await answerOf(response);
   }
 
-  async function sendAnonymously(origin: string, shortName: string, address: string, body?: object) {
-    const baseUrl = withoutSlash(origin) || DEFAULT_SERVICE_ADDRESS;
+  async function requestLinkAnonymous(origin: string, shortName: string, address: string, body?: object) {
+    const baseUrl = withoutSlash(origin) || DEFAULT_BASE_URL;
     return await answerOf(await send(groupAddress(baseUrl, shortName) + address, body));
   }
 

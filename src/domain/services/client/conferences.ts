@@ -86,12 +86,12 @@ type LinkGuest = { full_name: string; password?: string | null };
 
 export function conferenceCalls(request: Request) {
   async function requestConference(method: "GET" | "POST" | "PUT", address: string, body?: object) {
-    return withCreatedAt(await request<AnsweredConference>(method, address, { body }));
+    return mapConferenceResponse(await request<AnsweredConference>(method, address, { body }));
   }
 
   async function requestPage(address: string) {
     const answer = await requestList<ServicePage<AnsweredConference>>(request, address);
-    return { ...answer, items: answer.items.map(withCreatedAt) };
+    return { ...answer, items: answer.items.map(mapConferenceResponse) };
   }
 
   return {
@@ -204,6 +204,6 @@ export function conferenceCalls(request: Request) {
 
 type AnsweredConference = Omit<ServiceConference, "created_at"> & { created_at?: string | null };
 
-function withCreatedAt(conference: AnsweredConference): ServiceConference {
+function mapConferenceResponse(conference: AnsweredConference): ServiceConference {
   return conference && { ...conference, created_at: conference.created_at ?? conference.created ?? null };
 }

@@ -1,7 +1,7 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError, ClientError, NetworkError } from "../../utils/serviceErrors.ts";
-import { dropBody, readBody } from "./answers.ts";
+import { bufferWithTimeout, dropBody } from "./answers.ts";
 import { addressOf, cookieHeader, type GroupRequests } from "./groupRequests.ts";
 import { path } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
@@ -75,7 +75,7 @@ export async function readFile(
   otherwise: { name: string; type: string },
 ): Promise<DownloadedFile> {
   return {
-    buffer: await readBody(response),
+    buffer: await bufferWithTimeout(response),
     mimeType: response.headers.get("content-type") ?? otherwise.type,
     filename: fileNameOf(response.headers.get("content-disposition")) || otherwise.name,
   };

@@ -6,7 +6,7 @@ import type { Switch } from "../../../../testing/service/Switch.ts";
 import { startService } from "../../../../testing/service/startService.ts";
 import { startClient } from "../../../../testing/startClient.ts";
 import { withWindowGroup } from "../groups/WindowGroupContext.ts";
-import { readBody } from "./answers.ts";
+import { bufferWithTimeout } from "./answers.ts";
 
 const PAGE = `<html><h1>502 Bad Gateway</h1>${"long ".repeat(1000)}</html>`;
 
@@ -141,7 +141,7 @@ test("a body that stands still ends with an error after the limit for one read",
   const { service } = await startClient();
   service.switches.push({ match: "validate", fault: "stall-in-body" });
   const response = await fetch(`${service.origin}/api/groups/validate/sales`);
-  await expect(readBody(response, { timeoutMs: 50 })).rejects.toMatchObject({
+  await expect(bufferWithTimeout(response, { timeoutMs: 50 })).rejects.toMatchObject({
     name: "NetworkError",
     message: `Request timed out after 50ms: ${service.origin}/api/groups/validate/sales`,
   });

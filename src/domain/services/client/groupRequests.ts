@@ -53,7 +53,7 @@ export function groupRequests(connections: CallConnections, sessions: Sessions, 
       const isOwnAnswer = new URL(response.url).origin === new URL(connection.baseUrl).origin;
       // An answer to a session that has been replaced meanwhile must not overwrite the new one.
       if (setCookie && keepsCookie && isOwnAnswer && sessions.signInCount(connection) === signInCount) {
-        await connections.renewCookie(connection, sessionCookieOf(setCookie));
+        await connections.persistCookie(connection, sessionCookieOf(setCookie));
       }
       return response;
     });
@@ -67,14 +67,14 @@ export function groupRequests(connections: CallConnections, sessions: Sessions, 
     name: string | undefined,
     attempt: (connection: CallConnection) => Promise<Answer>,
   ) {
-    const connection = await connections.load();
+    const connection = await connections.loadActive();
     const signInCount = sessions.signInCount(connection);
     const answer = await attempt(connection);
     if (answer.status !== 401) return answer;
 
     if (answer instanceof Response) dropBody(answer);
     console.warn(`[SavrionClient] ${name ? `${name} ` : ""}401 — re-logging in`);
-    await sessions.renew(connection, signInCount, signal);
+    await sessions.reloginFor401(connection, signInCount, signal);
     return await attempt(await connections.ofGroup(connection.group));
   }
 

@@ -1,7 +1,7 @@
 import { AuthError, ServerError } from "../../utils/serviceErrors.ts";
 import { sessionCookieOf } from "../../utils/sessionCookie.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
-import { dropBody, readAnswer, readDetail } from "./answers.ts";
+import { DEFAULT_BASE_URL } from "../../utils/settings.ts";
+import { dropBody, readAnswer, safeDetail } from "./answers.ts";
 import { groupAddress } from "./CallConnections.ts";
 import { path, withoutSlash } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
@@ -23,7 +23,7 @@ type NewAccount = { email: string; password: string; name: string; inviteCode?: 
 export function registrationCalls(signal?: AbortSignal) {
   return {
     /** What a server tells of a group to everybody; null when it does not know the group. */
-    async getGroupInfo(baseUrl = DEFAULT_SERVICE_ADDRESS, shortName = "") {
+    async getGroupInfo(baseUrl = DEFAULT_BASE_URL, shortName = "") {
       requireArgument(shortName, "shortName");
       const address = withoutSlash(baseUrl) + path`/api/groups/validate/${shortName}`;
       const response = await rawFetch(address, { signal }, GET_TIMEOUT_MS);
@@ -33,7 +33,7 @@ export function registrationCalls(signal?: AbortSignal) {
         return null;
       }
       if (!response.ok) {
-        throw new ServerError(`getGroupInfo ${status}: ${await readDetail(response)}`, { status });
+        throw new ServerError(`getGroupInfo ${status}: ${await safeDetail(response)}`, { status });
       }
       return (await readAnswer(response)) as GroupFacts;
     },
@@ -58,7 +58,7 @@ export function registrationCalls(signal?: AbortSignal) {
         user_name: user_name || undefined,
       });
       if (response.status !== 201) {
-        throw new AuthError(`Register group failed (${response.status}): ${await readDetail(response)}`);
+        throw new AuthError(`Register group failed (${response.status}): ${await safeDetail(response)}`);
       }
       const cookie = sessionCookieOf(response.headers.getSetCookie()[0] ?? "");
       return {
@@ -90,7 +90,7 @@ export function registrationCalls(signal?: AbortSignal) {
           "Слишком много попыток регистрации подряд (429). Подождите около минуты и попробуйте ещё раз.",
         );
       }
-      throw new AuthError(refusalText(status, await readDetail(response)), { status });
+      throw new AuthError(refusalText(status, await safeDetail(response)), { status });
     },
   };
 

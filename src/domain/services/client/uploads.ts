@@ -1,5 +1,5 @@
 import { ClientError, ServerError } from "../../utils/serviceErrors.ts";
-import { readAnswer, readDetail, readRefusal } from "./answers.ts";
+import { readAnswer, safeDetail, safeJson } from "./answers.ts";
 import type { ServiceDocument } from "./documents.ts";
 import type { GroupRequests } from "./groupRequests.ts";
 import { cutFileName, cutText, multipart } from "./multipart.ts";
@@ -37,11 +37,11 @@ export function uploadCalls({ send }: GroupRequests) {
     const response = await send(address, compose, { name });
     const { status } = response;
     if (status >= 500) {
-      const detail = (await readDetail(response)) || "сервер недоступен, попробуйте позже";
+      const detail = (await safeDetail(response)) || "сервер недоступен, попробуйте позже";
       throw new ServerError(`Server ${status}: ${detail}`, { status });
     }
     if (status >= 400) {
-      const body = await readRefusal(response);
+      const body = await safeJson(response);
       const { detail } = (body ?? {}) as { detail?: unknown };
       const shown = typeof detail === "string" ? detail : JSON.stringify(body);
       throw new ClientError(`Client ${status}: ${shown}`, { status, body });

@@ -4,7 +4,7 @@ import { requireArgument } from "./requireArgument.ts";
 
 type Id = number | string;
 
-export type ServiceUser = {
+export type UserResponse = {
   id: number;
   email: string;
   name: string;
@@ -15,7 +15,7 @@ export type ServiceUser = {
   updated_at: string;
 };
 
-export type ServiceRole = {
+export type RoleResponse = {
   id: number;
   name: string;
   description: string;
@@ -42,32 +42,32 @@ export type ListedLoginLink = {
 export function userCalls(request: Request) {
   return {
     listUsers: ({ page = 1, pageSize = 100 }: { page?: number; pageSize?: number } = {}) =>
-      request<ServiceUser[] | { items?: ServiceUser[] }>(
+      request<UserResponse[] | { items?: UserResponse[] }>(
         "GET",
         withQuery("/api/users", { page, page_size: pageSize }),
       ),
 
-    getUser: (id: Id) => request<ServiceUser>("GET", path`/api/users/${id}`),
+    getUser: (id: Id) => request<UserResponse>("GET", path`/api/users/${id}`),
 
     patchUser: (
       id: Id,
       { name, email, newPassword }: { name?: string; email?: string; newPassword?: string },
     ) =>
-      request<ServiceUser>("PATCH", path`/api/users/${id}`, {
+      request<UserResponse>("PATCH", path`/api/users/${id}`, {
         body: { name, email, new_password: newPassword || undefined },
       }),
 
-    toggleUserActive: (id: Id) => request<ServiceUser>("POST", path`/api/users/${id}/toggle-active`),
+    toggleUserActive: (id: Id) => request<UserResponse>("POST", path`/api/users/${id}/toggle-active`),
 
-    toggleUserAdmin: (id: Id) => request<ServiceUser>("POST", path`/api/users/${id}/toggle-admin`),
+    toggleUserAdmin: (id: Id) => request<UserResponse>("POST", path`/api/users/${id}/toggle-admin`),
 
     setUserRole: (id: Id, roleId: Id) =>
-      request<ServiceUser>("PATCH", path`/api/users/${id}/role`, { body: { role_id: roleId } }),
+      request<UserResponse>("PATCH", path`/api/users/${id}/role`, { body: { role_id: roleId } }),
 
-    listRoles: () => request<ServiceRole[] | { items?: ServiceRole[] }>("GET", "/api/roles"),
+    listRoles: () => request<RoleResponse[] | { items?: RoleResponse[] }>("GET", "/api/roles"),
 
     createUser: ({ name, email, password }: { name: string; email: string; password: string }) =>
-      request<ServiceUser>("POST", "/api/users/create", { body: { name, email, password } }),
+      request<UserResponse>("POST", "/api/users/create", { body: { name, email, password } }),
 
     deleteUser: (id: Id) => request<unknown>("DELETE", path`/api/users/${id}`),
 

@@ -93,13 +93,13 @@ export class ContactBook {
       `SELECT ${PHONE_COLUMNS} FROM phones WHERE normalized_number = ?`,
       [normalizePhone(number)],
     );
-    return row && decodePhone(row);
+    return row && decodePhoneRow(row);
   }
 
   async getAllPhones(): Promise<Phone[]> {
     const db = await this.#openDb();
     const rows = await db.getAllAsync<PhoneRow>(`SELECT ${PHONE_COLUMNS} FROM phones ORDER BY created_at`);
-    return rows.map(decodePhone);
+    return rows.map(decodePhoneRow);
   }
 
   async getPhoneById(id: number): Promise<Phone | null> {
@@ -107,7 +107,7 @@ export class ContactBook {
     const row = await db.getFirstAsync<PhoneRow>(`SELECT ${PHONE_COLUMNS} FROM phones WHERE id = ?`, [
       Math.floor(id),
     ]);
-    return row && decodePhone(row);
+    return row && decodePhoneRow(row);
   }
 
   /** Changes what the updates name. A new number keeps the old normalized form unless that is given too. */
@@ -150,13 +150,13 @@ export class ContactBook {
   async getOrganizations(): Promise<Organization[]> {
     const db = await this.#openDb();
     const rows = await db.getAllAsync<OrganizationRow>("SELECT * FROM organizations ORDER BY name");
-    return Promise.all(rows.map((row) => this.#withPhonesAndContacts(row)));
+    return Promise.all(rows.map((row) => this.#buildOrgObject(row)));
   }
 
   async getOrganizationById(id: number): Promise<Organization | null> {
     const db = await this.#openDb();
     const row = await db.getFirstAsync<OrganizationRow>("SELECT * FROM organizations WHERE id = ?", [id]);
-    return row && this.#withPhonesAndContacts(row);
+    return row && this.#buildOrgObject(row);
   }
 
   async getOrganizationsByPhone(number: string): Promise<OrganizationRow[]> {
@@ -210,7 +210,7 @@ export class ContactBook {
        WHERE organization_id = ?`,
       [organizationId],
     );
-    return rows.filter(({ phone_number }) => phone_number.trim()).map(decodePhone);
+    return rows.filter(({ phone_number }) => phone_number.trim()).map(decodePhoneRow);
   }
 
   async getOrganizationContacts(organizationId: number): Promise<ContactRow[]> {
@@ -316,7 +316,7 @@ export class ContactBook {
       `SELECT ${PHONE_COLUMNS} FROM phones JOIN contact_phones ON phone_id = phones.id WHERE contact_id = ?`,
       [contactId],
     );
-    return rows.map(decodePhone);
+    return rows.map(decodePhoneRow);
   }
 
   async addContactToOrganization(contactId: number, organizationId: number) {
@@ -408,7 +408,7 @@ export class ContactBook {
     console.log("[DatabaseService] SQL tables cleared");
   }
 
-  async #withPhonesAndContacts(row: OrganizationRow): Promise<Organization> {
+  async #buildOrgObject(row: OrganizationRow): Promise<Organization> {
     return {
       ...row,
       phones: await this.getOrganizationPhones(row.id),
@@ -475,7 +475,7 @@ function normalizePhone(number: string) {
   return digits.startsWith("80") ? `375${digits.slice(2)}` : digits;
 }
 
-function decodePhone({ is_active, metadata, ...phone }: PhoneRow): Phone {
+function decodePhoneRow({ is_active, metadata, ...phone }: PhoneRow): Phone {
   return { ...phone, is_active: is_active === 1, metadata: parseMetadata(metadata) };
 }
 

@@ -23,7 +23,7 @@ test.each([
 ])("last backup $last: made $isMade", async ({ stored, isMade }) => {
   const { secureStore, createBackup, dailyBackup } = createDailyBackup();
   if (stored) await secureStore.setItemAsync("qel_last_backup_ts", stored);
-  await Promise.all([dailyBackup.makeWhenDue(), dailyBackup.makeWhenDue()]);
+  await Promise.all([dailyBackup.autoBackup(), dailyBackup.autoBackup()]);
   expect(createBackup).toHaveBeenCalledTimes(isMade ? 1 : 0);
   expect(await secureStore.getItemAsync("qel_last_backup_ts")).toBe(isMade ? String(NOW) : stored);
 });
@@ -31,6 +31,6 @@ test.each([
 test("a backup that fails is due again at the next start", async () => {
   const { secureStore, createBackup, dailyBackup } = createDailyBackup();
   createBackup.mockRejectedValue(new Error("disk full"));
-  await dailyBackup.makeWhenDue();
+  await dailyBackup.autoBackup();
   expect(await secureStore.getItemAsync("qel_last_backup_ts")).toBeNull();
 });

@@ -23,12 +23,12 @@ export class DailyBackup {
   }
 
   /** Runs once per process and never fails; after a failure the next start tries again. */
-  makeWhenDue() {
-    this.#run ??= this.#makeWhenDue();
+  autoBackup() {
+    this.#run ??= this.#autoBackup();
     return this.#run;
   }
 
-  async #makeWhenDue() {
+  async #autoBackup() {
     try {
       const lastBackupAt = Number.parseInt((await this.#readLastBackupAt()) ?? "", 10);
       const now = Date.now();

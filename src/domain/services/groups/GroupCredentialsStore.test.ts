@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { createTestStores } from "../../../../testing/createTestStores.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
+import { DEFAULT_BASE_URL } from "../../utils/settings.ts";
 
 const KEY = "qel_group_credentials_v1";
 const NOW = "2026-03-14T09:30:05.042Z";
@@ -25,7 +25,7 @@ test("a connection is stored with its members in order, and changes only where i
         abc: {
           short_name: "abc",
           display_name: "",
-          base_url: DEFAULT_SERVICE_ADDRESS,
+          base_url: DEFAULT_BASE_URL,
           email: "",
           password: "secret",
           user_id_on_server: 0,

@@ -5,7 +5,7 @@ import { cutName } from "../../utils/cutName.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { maskedEmail } from "../../utils/maskedEmail.ts";
 import { cookieAge, isCookieFresh } from "../../utils/sessionCookie.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
+import { DEFAULT_BASE_URL } from "../../utils/settings.ts";
 import { storedText } from "../preferences/storedText.ts";
 
 /** How a group on this computer reaches its server. Times are ISO texts. */
@@ -225,7 +225,7 @@ function makeConnection(members: Changes): GroupConnection {
   return cutNames({
     short_name: members.short_name,
     display_name: members.display_name ?? members.short_name,
-    base_url: members.base_url || DEFAULT_SERVICE_ADDRESS,
+    base_url: members.base_url || DEFAULT_BASE_URL,
     email: members.email || "",
     password: members.password || "",
     user_id_on_server: members.user_id_on_server ?? null,

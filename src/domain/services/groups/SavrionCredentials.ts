@@ -3,7 +3,7 @@ import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { maskedEmail } from "../../utils/maskedEmail.ts";
 import { cookieAge, isCookieFresh } from "../../utils/sessionCookie.ts";
-import { DEFAULT_SERVICE_ADDRESS } from "../../utils/settings.ts";
+import { DEFAULT_BASE_URL } from "../../utils/settings.ts";
 import { storedText } from "../preferences/storedText.ts";
 
 /** The single connection of the first version, with the sync settings that still live beside it. */
@@ -29,7 +29,7 @@ const DEFAULT_INTERVAL_SEC = 900;
 const LEGACY_DEFAULT_INTERVAL_SEC = 30;
 
 const DEFAULTS: SavrionState = {
-  baseUrl: DEFAULT_SERVICE_ADDRESS,
+  baseUrl: DEFAULT_BASE_URL,
   group: "dunmara",
   email: "",
   password: "",
