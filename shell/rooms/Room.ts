@@ -24,8 +24,10 @@ type Options = {
   title: string | null;
   /** Brings the window forward that the room was opened from. */
   showOpener: () => void;
+  /** Comes when the window has closed; for a conference that does not open at once, before the user has gone on. */
+  onOver: (reason: CloseReason) => void;
   /** The application was told to quit when it was `isQuitting`, and the user agreed to leave for that. */
-  onClosed: (end: { reason: CloseReason; isQuitting: boolean }) => void;
+  onClosed: (end: { isQuitting: boolean }) => void;
 };
 
 type Notice = { title: string; subtitle: string };
@@ -56,6 +58,7 @@ export class Room {
   /** The room is about to close, and nothing is asked any more. */
   #closedNotified = false;
   #closeReason: CloseReason = "closed";
+  #hasOpened = true;
   #leaveAsking = false;
   /** A quit waits for the user to leave. */
   #quitWaits = false;
@@ -191,6 +194,8 @@ export class Room {
     this.#closedNotified = true;
     // Whoever tries again need not wait for this window to close.
     this.#isGone = true;
+    this.#hasOpened = false;
+    this.#options.onOver(this.#closeReason);
     this.#closeAfter(UNOPENED, UNOPENED_NOTICE_MS);
   }
 
@@ -231,6 +236,7 @@ export class Room {
     this.#closedNotified = true;
     clearTimeout(this.#probing);
     for (const child of this.#breakoutChildren) child.destroy();
-    this.#options.onClosed({ reason: this.#closeReason, isQuitting: this.#quitWaits });
+    if (this.#hasOpened) this.#options.onOver(this.#closeReason);
+    this.#options.onClosed({ isQuitting: this.#quitWaits });
   }
 }

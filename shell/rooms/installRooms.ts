@@ -46,9 +46,10 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
         const opener = findOpenerWindow(pageId);
         if (opener) raise(opener);
       },
-      onClosed: ({ reason, isQuitting }) => {
+      onOver: (reason) => notifyOpener(pageId, group, { localId, serverId, reason }),
+      onClosed: ({ isQuitting }) => {
         openRooms.delete(open);
-        const opener = notifyOpener(pageId, group, { localId, serverId, reason });
+        const opener = findOpenerWindow(pageId);
         // The quit asks in the next room, which must stay in front.
         if (isQuitting) shell.quit();
         // Whoever is in the same conference again by now wants to see that.

@@ -101,9 +101,12 @@ test("a room that cannot be reached says so, and is no obstacle to the next try"
   const { sales, room, open, told } = await openRoom();
   await vi.advanceTimersByTimeAsync(0);
   expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Видеоконференция не открылась");
+  const closed = [{ localId: 7, serverId: 42, reason: "closed" }];
+  expect(told(sales)).toEqual(closed);
   expect(await open(sales)).toEqual({ ok: true });
   await vi.advanceTimersByTimeAsync(5000);
-  expect(told(sales)).toEqual([{ localId: 7, serverId: 42, reason: "closed" }]);
+  expect(room.isDestroyed()).toBe(true);
+  expect(told(sales)).toEqual(closed);
   expect(sales.hasFocus).toBe(false);
 });
 
