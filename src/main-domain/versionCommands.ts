@@ -1,5 +1,5 @@
 import type { CancelReport } from "../domain/services/client/documents.ts";
-import type { EditRef } from "../domain/services/client/versions.ts";
+import type { UndoEditRef } from "../domain/services/client/versions.ts";
 import { diagFileLog } from "../domain/services/diagFileLog.ts";
 import { decodeText } from "../domain/utils/decodeText.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
@@ -77,7 +77,7 @@ export async function docsVersionDelete({ id, version }: VersionOf) {
 }
 
 /** Takes single edits of the assistant back, in one new version. */
-export async function docsUndoEdits({ id, refs }: DocumentOf & { refs: EditRef[] }) {
+export async function docsUndoEdits({ id, refs }: DocumentOf & { refs: UndoEditRef[] }) {
   const { server_id } = await requireServerDocument(id);
   const report = await savrionClient.undoDocumentEdits(server_id, refs);
   await refreshChanged("docs.undoEdits", server_id);

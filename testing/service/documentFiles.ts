@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { EditRef } from "../../src/domain/services/client/versions.ts";
+import type { UndoEditRef } from "../../src/domain/services/client/versions.ts";
 import { readZipBuffer } from "../../src/domain/services/zip/unzip.ts";
 import { writeZipEntries } from "../../src/domain/services/zip/writeZipEntries.ts";
 import { MANIFEST } from "../../src/domain/utils/exportArchive.ts";
@@ -60,7 +60,7 @@ export const documentFileRoutes: Routes = {
   }),
 
   "POST /api/documents/:id/versions/undo-edits": member((call) =>
-    undoEdits(documentOf(call), [call.body.refs].flat() as EditRef[], call.user),
+    undoEdits(documentOf(call), [call.body.refs].flat() as UndoEditRef[], call.user),
   ),
 
   "DELETE /api/documents/:id/versions/:version": member((call) => {

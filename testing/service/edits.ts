@@ -1,4 +1,4 @@
-import type { EditRef } from "../../src/domain/services/client/versions.ts";
+import type { UndoEditRef } from "../../src/domain/services/client/versions.ts";
 import { addVersion, type Document, type Version } from "./documents.ts";
 import type { User } from "./users.ts";
 
@@ -22,11 +22,11 @@ export function addEditRound(document: Document, edits: Edit[], asker: User | nu
 }
 
 /** Takes edits back, all in one new version. */
-export function undoEdits(document: Document, refs: EditRef[], user: User) {
+export function undoEdits(document: Document, refs: UndoEditRef[], user: User) {
   const current = document.versions.at(-1);
   let text = current?.text ?? "";
-  const undone: EditRef[] = [];
-  const skipped: (EditRef & { reason: string })[] = [];
+  const undone: UndoEditRef[] = [];
+  const skipped: (UndoEditRef & { reason: string })[] = [];
   for (const ref of refs) {
     const version = document.versions.find(({ file_version }) => file_version === ref.file_version);
     const edit = version?.edits?.[ref.edit_index];

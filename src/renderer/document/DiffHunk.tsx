@@ -1,4 +1,4 @@
-import type { DiffLine, VersionDiff } from "../../domain/services/client/versions.ts";
+import type { DiffLine, VersionDiffResult } from "../../domain/services/client/versions.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { cutBySpans } from "./cutBySpans.ts";
 import { pairSplitRows } from "./pairSplitRows.ts";
@@ -13,7 +13,7 @@ export type EditMarks = {
   onToggle: (editIndex: number) => void;
 };
 
-type Props = VersionDiff["hunks"][number] & {
+type Props = VersionDiffResult["hunks"][number] & {
   isSplit: boolean;
   /** Null where nothing can be taken back: the column of the marks is missing. */
   marks: EditMarks | null;
@@ -33,11 +33,11 @@ export function DiffHunk({ header, lines, isSplit, marks }: Props) {
             {marks && <UndoMark line={left} {...marks} />}
             {isSplit ? (
               <>
-                <DiffSide line={left} side="old" isChosen={isChosen(left, marks)} />
-                <DiffSide line={right} side="new" />
+                <DiffSideCell line={left} side="old" isChosen={isChosen(left, marks)} />
+                <DiffSideCell line={right} side="new" />
               </>
             ) : (
-              <DiffSide line={left} side="both" isChosen={isChosen(left, marks)} />
+              <DiffSideCell line={left} side="both" isChosen={isChosen(left, marks)} />
             )}
           </div>
         ))}
@@ -75,7 +75,7 @@ function UndoMark({ line, ...marks }: EditMarks & { line: DiffLine | undefined }
 
 type SideProps = { line: DiffLine | undefined; side: "old" | "new" | "both"; isChosen?: boolean };
 
-function DiffSide({ line, side, isChosen }: SideProps) {
+function DiffSideCell({ line, side, isChosen }: SideProps) {
   if (!line) return <div className="diff-side none" />;
   const { op, text, old_lineno, new_lineno } = line;
   const isNew = side === "new" || (side === "both" && op === "add");

@@ -12,9 +12,9 @@ export type DocumentDialog =
 type Props = {
   doc: DocumentRow;
   isAdmin: boolean;
-  running: DocumentAction | null;
+  busyKind: DocumentAction | null;
   isDeleting: boolean;
-  note: Note | null;
+  actionNote: Note | null;
   onDownload: (mode: "open" | "save") => void;
   onAsk: (dialog: DocumentDialog) => void;
   /** Only for a PDF. */
@@ -22,7 +22,7 @@ type Props = {
 };
 
 /** Everything that can be done with a document. The server does most of it, so one that is only here can but be deleted. */
-export function DocumentCommands({ doc, isAdmin, running, isDeleting, note, ...props }: Props) {
+export function DocumentCommands({ doc, isAdmin, busyKind, isDeleting, actionNote, ...props }: Props) {
   const { onDownload, onAsk, pages } = props;
   const isIndexed = Boolean(doc.graph_indexed);
 
@@ -31,8 +31,8 @@ export function DocumentCommands({ doc, isAdmin, running, isDeleting, note, ...p
       tone={action === "open" ? "accent" : "ghost"}
       icon={icon}
       iconSize={15}
-      disabled={running !== null}
-      busy={running === action}
+      disabled={busyKind !== null}
+      busy={busyKind === action}
       busyLabel={(action && BUSY_LABELS[action]) ?? label}
       onClick={onClick}
     >
@@ -53,7 +53,7 @@ export function DocumentCommands({ doc, isAdmin, running, isDeleting, note, ...p
               tone="ghost"
               icon="plus"
               iconSize={15}
-              disabled={running !== null}
+              disabled={busyKind !== null}
               busy={pages.isPreparing}
               busyLabel="Готовим страницы…"
               onClick={pages.addPages}
@@ -85,12 +85,12 @@ export function DocumentCommands({ doc, isAdmin, running, isDeleting, note, ...p
       >
         Удалить документ
       </Button>
-      {note && (
+      {actionNote && (
         <p
-          className={note.isError ? "document-note failed" : "document-note"}
-          role={note.isError ? "alert" : "status"}
+          className={actionNote.isError ? "document-note failed" : "document-note"}
+          role={actionNote.isError ? "alert" : "status"}
         >
-          {note.text}
+          {actionNote.text}
         </p>
       )}
     </>

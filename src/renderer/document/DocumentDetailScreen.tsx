@@ -82,12 +82,12 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
     reloadAll();
   }
 
-  const pages = usePageEditing({ id, onNote: work.setNote, onReplaced: takeNewFile });
+  const pages = usePageEditing({ id, onNote: work.setActionNote, onReplaced: takeNewFile });
   // Other formats have no pages that could be changed.
   const hasPages = serverId !== null && documentFormatOf(doc) === "pdf";
 
   const rowStatus = documentStatusFromRow(doc);
-  const status = rowStatus === "processing" && work.isStopped ? "stopped" : rowStatus;
+  const status = rowStatus === "processing" && work.processingStopped ? "stopped" : rowStatus;
   useDocumentNews({
     serverId,
     group: activeGroup,
@@ -130,13 +130,13 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
                 <DocumentCommands
                   doc={doc}
                   isAdmin={isAdmin}
-                  running={work.running}
+                  busyKind={work.busyKind}
                   isDeleting={work.isDeleting}
-                  note={work.note}
+                  actionNote={work.actionNote}
                   pages={hasPages ? pages : null}
                   onDownload={work.download}
                   onAsk={(name) => {
-                    work.setNote(null);
+                    work.setActionNote(null);
                     setDialog({ name, doc });
                   }}
                 />
@@ -151,7 +151,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
                     canOpenText={["txt", "md"].includes(documentFormatOf(doc) ?? "")}
                     reloadKey={reloadKey}
                     onDocReload={takeNewFile}
-                    onNote={work.setNote}
+                    onNote={work.setActionNote}
                     onOpenDialogRef={onOpenDialogRef}
                   />
                   <ScanSourceSection docId={id} reloadKey={reloadKey} />
@@ -169,7 +169,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
             hasPages && (
               <DocumentPagesBlock
                 busy={pages.isPreparing}
-                note={work.note}
+                note={work.actionNote}
                 onAddPages={pages.addPages}
                 onEditPages={pages.editPages}
               />
@@ -178,7 +178,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
           onClose={closeDialog}
           onSaved={() => {
             closeDialog();
-            work.setNote(null);
+            work.setActionNote(null);
             reloadAll();
           }}
         />
@@ -204,7 +204,7 @@ function Dialog({ name, doc, work, pagesNode, onClose, onSaved }: DialogProps) {
     return (
       <DocumentShareModal
         serverId={doc.server_id}
-        actionBusy={work.running !== null}
+        actionBusy={work.busyKind !== null}
         onShareFile={async () => {
           await work.download("share");
           onClose();

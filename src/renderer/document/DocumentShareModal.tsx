@@ -17,7 +17,7 @@ type Props = {
 /** The two ways to give a document to somebody: its file, and the address of its page. */
 export function DocumentShareModal({ serverId, actionBusy, onShareFile, onClose }: Props) {
   const readUrl = useCallback(() => callDomain("docs.buildWebUrl", { serverId }), [serverId]);
-  const url = useLiveData(readUrl).data ?? "";
+  const shareUrl = useLiveData(readUrl).data ?? "";
   const { isCopied, copy } = useCopied();
   return (
     <ModalFrame
@@ -37,12 +37,12 @@ export function DocumentShareModal({ serverId, actionBusy, onShareFile, onClose 
         <Field label="Ссылка на страницу документа (Korvan)">
           <TextInput
             readOnly
-            value={url}
+            value={shareUrl}
             placeholder="Ссылка недоступна"
             onFocus={(event) => event.target.select()}
           />
         </Field>
-        <Button tone="accent" disabled={!url} onClick={() => copy(url)}>
+        <Button tone="accent" disabled={!shareUrl} onClick={() => copy(shareUrl)}>
           {isCopied ? "Скопировано" : "Копировать"}
         </Button>
       </div>

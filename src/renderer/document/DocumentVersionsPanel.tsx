@@ -51,14 +51,14 @@ export function DocumentVersionsPanel({
   // The server may go on naming a version for a while after it was deleted.
   const [deleted, setDeleted] = useState<number[]>([]);
   const [running, setRunning] = useState<{ version: number; action: VersionAction } | null>(null);
-  const [picked, setPicked] = useState<number | null>(null);
+  const [diffFrom, setDiffFrom] = useState<number | null>(null);
   const [compared, setCompared] = useState<{ from: number; to: number } | null>(null);
   const [read, setRead] = useState<number | null>(null);
   const [asked, setAsked] = useState<{ version: number; action: "restore" | "delete" } | null>(null);
 
   const isShown = useContext(TabShown);
   useWindowKey("Escape", () => {
-    if (isShown && !compared) setPicked(null);
+    if (isShown && !compared) setDiffFrom(null);
   });
 
   async function run(version: number, action: VersionAction, work: () => Promise<Note>) {
@@ -108,9 +108,9 @@ export function DocumentVersionsPanel({
   }
 
   function pick(version: number) {
-    if (picked === null) setPicked(version);
-    else if (picked === version) setPicked(null);
-    else setCompared({ from: picked, to: version });
+    if (diffFrom === null) setDiffFrom(version);
+    else if (diffFrom === version) setDiffFrom(null);
+    else setCompared({ from: diffFrom, to: version });
   }
 
   const question = asked && QUESTIONS[asked.action](asked.version);
@@ -121,7 +121,7 @@ export function DocumentVersionsPanel({
         data={data?.filter(({ file_version }) => !deleted.includes(file_version))}
         filename={filename}
         running={running}
-        picked={picked}
+        diffFrom={diffFrom}
         canOpenText={canOpenText}
         onCompare={pick}
         onOpen={(version) =>
@@ -147,12 +147,12 @@ export function DocumentVersionsPanel({
           {...compared}
           onClose={() => {
             setCompared(null);
-            setPicked(null);
+            setDiffFrom(null);
           }}
           onAfterUndo={(from, newVersion, { undone, skipped }) => {
             const rest = skipped ? `, пропущено: ${skipped}` : "";
             onNote({ text: `Отменено правок: ${undone}${rest}. Документ отправлен на обработку.` });
-            setPicked(null);
+            setDiffFrom(null);
             setCompared(newVersion === null ? null : { from, to: newVersion });
             onDocReload();
           }}

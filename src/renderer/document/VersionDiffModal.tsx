@@ -1,5 +1,9 @@
 import { useState } from "react";
-import type { EditRef, UndoReport, VersionDiff } from "../../domain/services/client/versions.ts";
+import type {
+  UndoEditRef,
+  UndoEditsResult,
+  VersionDiffResult,
+} from "../../domain/services/client/versions.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
@@ -21,10 +25,10 @@ type Props = {
   fromVersion: number;
   toVersion: number;
   /** Null while the server compares. */
-  diff: VersionDiff | null;
+  diff: VersionDiffResult | null;
   error: string | null;
   onClose: () => void;
-  onUndoEdits: (refs: EditRef[]) => Promise<UndoReport>;
+  onUndoEdits: (refs: UndoEditRef[]) => Promise<UndoEditsResult>;
   onAfterUndo: AfterUndo;
 };
 
@@ -167,7 +171,7 @@ function UndoBar({ chosen, isApplying, message, apply, clear, dropMessage }: Und
 }
 
 /** By old line; of several edits of one line the first counts. */
-function anchorsOf({ edit_anchors }: VersionDiff) {
+function anchorsOf({ edit_anchors }: VersionDiffResult) {
   const anchors = new Map<number, number>();
   for (const { edit_index, old_lineno } of edit_anchors ?? []) {
     if (typeof edit_index !== "number" || typeof old_lineno !== "number") continue;

@@ -22,7 +22,7 @@ type Props = LiveData<DocumentVersion[]> & {
   /** One at a time, whatever the version. */
   running: { version: number; action: VersionAction } | null;
   /** The version that was chosen first for a comparison. */
-  picked: number | null;
+  diffFrom: number | null;
   canOpenText: boolean;
   onCompare: (version: number) => void;
   onOpen: (version: number) => void;
@@ -32,13 +32,13 @@ type Props = LiveData<DocumentVersion[]> & {
 };
 
 export function VersionHistoryList(props: Props) {
-  const { data, error, reload, picked } = props;
+  const { data, error, reload, diffFrom } = props;
   const refresh = useSubmit(reload);
   return (
     <Block
       title="История версий"
       beside={
-        picked !== null && <span className="version-pick-hint">Для сравнения выберите вторую версию</span>
+        diffFrom !== null && <span className="version-pick-hint">Для сравнения выберите вторую версию</span>
       }
       commands={
         <Button
@@ -67,7 +67,7 @@ export function VersionHistoryList(props: Props) {
 }
 
 function Versions({ versions, ...props }: Props & { versions: DocumentVersion[] }) {
-  const { picked } = props;
+  const { diffFrom } = props;
   const [active, setActive] = useState<number | null>(null);
   const current = versions.find(({ is_current }) => is_current);
   // Tab stops at one version only, else a long history would lie between the text and the commands.
@@ -76,7 +76,7 @@ function Versions({ versions, ...props }: Props & { versions: DocumentVersion[] 
 
   return (
     <ul
-      className={picked === null ? "versions" : "versions picking"}
+      className={diffFrom === null ? "versions" : "versions picking"}
       aria-label="Версии"
       onKeyDown={walkThroughRows}
     >
@@ -117,7 +117,7 @@ type VersionProps = Omit<Props, keyof LiveData<unknown>> & {
 };
 
 function Version({ version, isSameAsCurrent, tabIndex, onFocus, ...props }: VersionProps) {
-  const { filename, running, picked, canOpenText, onCompare, onOpen, onDownload, onAsk, onOpenDialogRef } =
+  const { filename, running, diffFrom, canOpenText, onCompare, onOpen, onDownload, onAsk, onOpenDialogRef } =
     props;
   const { file_version: number, is_current: isCurrent, dialog_id: dialogId } = version;
   const { attach, menuNode } = useOpenInNewTab();
@@ -140,7 +140,7 @@ function Version({ version, isSameAsCurrent, tabIndex, onFocus, ...props }: Vers
     onOpenDialogRef?.(dialogId, { title: `Правка документа (версия ${number})`, ...options });
 
   return (
-    <li className={picked === number ? "version picked" : "version"} onFocus={onFocus}>
+    <li className={diffFrom === number ? "version picked" : "version"} onFocus={onFocus}>
       <span className="version-number">v{number}</span>
       <div>
         <p className="version-reason">
@@ -154,7 +154,7 @@ function Version({ version, isSameAsCurrent, tabIndex, onFocus, ...props }: Vers
         )}
       </div>
       <span className="version-commands">
-        <Button {...command()} aria-pressed={picked === number} onClick={() => onCompare(number)}>
+        <Button {...command()} aria-pressed={diffFrom === number} onClick={() => onCompare(number)}>
           Сравнить
         </Button>
         <Button

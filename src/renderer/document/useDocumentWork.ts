@@ -11,20 +11,20 @@ type DocumentIds = { id: number; server_id: number | null };
 
 /** What is done with the file and its processing: one thing at a time, with a word about how it went. */
 export function useDocumentWork(doc: DocumentIds | null | undefined, reload: () => Promise<void>) {
-  const [running, setRunning] = useState<DocumentAction | null>(null);
-  const [note, setNote] = useState<Note | null>(null);
-  const [isStopped, setIsStopped] = useState(false);
+  const [busyKind, setBusyKind] = useState<DocumentAction | null>(null);
+  const [actionNote, setActionNote] = useState<Note | null>(null);
+  const [processingStopped, setProcessingStopped] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
 
   async function run(action: DocumentAction, begun: string | null, work: () => Promise<string>) {
-    setRunning(action);
-    setNote(begun === null ? null : { text: begun });
+    setBusyKind(action);
+    setActionNote(begun === null ? null : { text: begun });
     try {
-      setNote({ text: await work() });
+      setActionNote({ text: await work() });
     } catch (error) {
-      setNote({ text: errorMessage(error), isError: true });
+      setActionNote({ text: errorMessage(error), isError: true });
     }
-    setRunning(null);
+    setBusyKind(null);
   }
 
   async function download(mode: "open" | "save" | "share") {
@@ -39,7 +39,7 @@ export function useDocumentWork(doc: DocumentIds | null | undefined, reload: () 
 
   async function process(action: ProcessingAction) {
     if (!doc) return;
-    if (action !== "autoTag") setIsStopped(false);
+    if (action !== "autoTag") setProcessingStopped(false);
     await run(action, null, async () => {
       await callDomain(`docs.${action}`, { id: doc.id });
       reload();
@@ -52,7 +52,7 @@ export function useDocumentWork(doc: DocumentIds | null | undefined, reload: () 
     await run("cancelProcessing", "Останавливаем обработку…", async () => {
       const report = await callDomain("docs.cancelProcessing", { id: doc.id });
       reload();
-      if (report.jobs_cancelled || report.queue_items_cancelled) setIsStopped(true);
+      if (report.jobs_cancelled || report.queue_items_cancelled) setProcessingStopped(true);
       return documentCancelSummary(report);
     });
   }
@@ -64,18 +64,18 @@ export function useDocumentWork(doc: DocumentIds | null | undefined, reload: () 
     try {
       await callDomain("docs.delete", { id: doc.id });
     } catch (error) {
-      setNote({ text: errorMessage(error), isError: true });
+      setActionNote({ text: errorMessage(error), isError: true });
       setIsDeleting(false);
     }
   }
 
   return {
-    running,
-    note,
-    setNote,
-    isStopped,
+    busyKind,
+    actionNote,
+    setActionNote,
+    processingStopped,
     /** The server has something new to do. */
-    forgetStop: () => setIsStopped(false),
+    forgetStop: () => setProcessingStopped(false),
     isDeleting,
     download,
     process,

@@ -11,8 +11,8 @@ type SortBy = DocumentQuery["sortBy"];
 type Props = {
   search: string;
   onSearch: (text: string) => void;
-  status: string;
-  onStatus: (status: string) => void;
+  statusFilter: string;
+  onStatusFilter: (status: string) => void;
   sortBy: SortBy;
   onSortBy: (sortBy: SortBy) => void;
   processing: DocumentProcessingSnapshot | undefined;
@@ -45,8 +45,8 @@ export function DocumentTools(props: Props) {
         label="Фильтр по статусу обработки"
         title="Показать документы только с этим статусом обработки"
         options={STATUSES}
-        value={props.status}
-        onChange={props.onStatus}
+        value={props.statusFilter}
+        onChange={props.onStatusFilter}
       />
       <Choice
         label="Сортировка документов"

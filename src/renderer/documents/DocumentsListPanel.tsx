@@ -19,7 +19,7 @@ type Ways = {
   onOpenDocument: (id: number) => void;
   openViewTab: OpenViewTab;
   onOpenFile: (document: ListedDocument) => void;
-  onStop: (document: ListedDocument) => void;
+  onStopRow: (document: ListedDocument) => void;
   onDelete: (document: ListedDocument) => void;
 };
 
@@ -36,7 +36,7 @@ type Props = Ways &
     /** Not everybody may stop the server's work. */
     canStop: boolean;
     /** Something is being done with many documents. */
-    isBusy: boolean;
+    massBusy: boolean;
   };
 
 const ROW_HEIGHT = { wide: 36, compact: 52 };
@@ -46,7 +46,7 @@ const labelOf = (document: ListedDocument) => `Выбрать ${documentName(doc
 
 /** The documents of the group, one below the other. A click opens one; its commands stand where its date is. */
 export function DocumentsListPanel(props: Props) {
-  const { processing, selection, leaving, openingId, canStop, isBusy } = props;
+  const { processing, selection, leaving, openingId, canStop, massBusy } = props;
   const { attach, menuNode } = useOpenInNewTab();
   const ways = useLatest<Ways>(props);
 
@@ -89,8 +89,8 @@ export function DocumentsListPanel(props: Props) {
                 size={13}
                 label={`Остановить обработку ${name}`}
                 title="Остановить обработку"
-                disabled={isBusy}
-                onClick={() => ways.current.onStop(document)}
+                disabled={massBusy}
+                onClick={() => ways.current.onStopRow(document)}
               />
             )}
             <IconButton
@@ -104,7 +104,7 @@ export function DocumentsListPanel(props: Props) {
         </>
       );
     },
-    [processing, openingId, canStop, isBusy, ways],
+    [processing, openingId, canStop, massBusy, ways],
   );
   const classOf = useCallback(
     ({ id }: ListedDocument) => (leaving.has(id) ? "leaving" : undefined),

@@ -60,12 +60,12 @@ export function DocumentsScreen({
 }: Props) {
   const [typed, setTyped] = useState("");
   const search = useSettled(typed.trim());
-  const [status, setStatus] = useState("");
+  const [statusFilter, setStatusFilter] = useState("");
   const [sortBy, setSortBy] = useState<DocumentQuery["sortBy"]>("");
   const [tagId, setTagId] = useState(initialTagId === null ? null : Number(initialTagId));
   const isAdmin = useLiveData(readUser).data?.isAdmin ?? false;
 
-  const query = { search, status, sortBy, tagId };
+  const query = { search, status: statusFilter, sortBy, tagId };
   const list = useDocumentList(activeGroup, query);
   const { refresh } = list.server;
   const selection = useSelection({
@@ -85,12 +85,12 @@ export function DocumentsScreen({
   const isNaming = ["method", "names", "merge"].includes(step);
 
   const opener = useFileOpener();
-  const [opened, setOpened] = useTimedState<string | null>(null, 4000);
+  const [openNote, setOpenNote] = useTimedState<string | null>(null, 4000);
   async function openFile(document: ListedDocument) {
     // The card shows a text as well as any program.
     if (documentFormatOf(document) === "txt") onOpenDocument(document.id);
     else if (document.server_id !== null && (await opener.open(document.server_id))) {
-      setOpened(`Файл открыт: ${documentName(document)}`);
+      setOpenNote(`Файл открыт: ${documentName(document)}`);
     }
   }
 
@@ -129,11 +129,11 @@ export function DocumentsScreen({
         <MergeDraftBanner {...upload} />
       </div>
       <DocumentTools
-        {...{ status, sortBy, onOpenDocument }}
+        {...{ statusFilter, sortBy, onOpenDocument }}
         search={typed}
         processing={list.processing}
         onSearch={setTyped}
-        onStatus={setStatus}
+        onStatusFilter={setStatusFilter}
         onSortBy={setSortBy}
         onRefresh={() => refresh({ byUser: true })}
         archive={isAdmin && <ArchiveMenu {...{ exporting, importing }} />}
@@ -161,10 +161,10 @@ export function DocumentsScreen({
             {importing.note}
           </LineNote>
         )}
-        {opened && <LineNote>{opened}</LineNote>}
-        {actions.note && (
-          <LineNote icon="info" onClose={() => actions.setNote(null)}>
-            {actions.note}
+        {openNote && <LineNote>{openNote}</LineNote>}
+        {actions.massNote && (
+          <LineNote icon="info" onClose={() => actions.setMassNote(null)}>
+            {actions.massNote}
           </LineNote>
         )}
       </div>
@@ -180,12 +180,16 @@ export function DocumentsScreen({
             openViewTab={ways.openViewTab}
             onOpenFile={openFile}
             canStop={isAdmin}
-            isBusy={actions.isBusy}
-            onStop={actions.askToStop}
+            massBusy={actions.massBusy}
+            onStopRow={actions.askToStop}
             onDelete={actions.askToDelete}
             head={
               <>
-                <SelectedDocuments {...{ selection, actions }} canStop={isAdmin} onExport={exportSelected} />
+                <SelectedDocuments
+                  {...{ selection, actions }}
+                  canStop={isAdmin}
+                  onMassExport={exportSelected}
+                />
                 {refreshLine}
               </>
             }

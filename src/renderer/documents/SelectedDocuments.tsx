@@ -8,15 +8,15 @@ type Props = {
   actions: ReturnType<typeof useDocumentActions>;
   /** Not everybody may stop the server's work. */
   canStop: boolean;
-  onExport: () => void;
+  onMassExport: () => void;
 };
 
 /** Selects documents, and offers what can be done with all that are selected. */
-export function SelectedDocuments({ selection, actions, canStop, onExport }: Props) {
-  const quiet = { tone: "ghost", small: true, disabled: actions.isBusy } as const;
+export function SelectedDocuments({ selection, actions, canStop, onMassExport }: Props) {
+  const quiet = { tone: "ghost", small: true, disabled: actions.massBusy } as const;
   return (
     <SelectAll {...selection}>
-      <Button {...quiet} onClick={onExport}>
+      <Button {...quiet} onClick={onMassExport}>
         Экспорт zip
       </Button>
       {canStop && (

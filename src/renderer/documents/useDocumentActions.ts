@@ -22,7 +22,7 @@ export function useDocumentActions({ selected, deselect, reload, refresh }: Need
   const removal = useQuestion();
   /** For what goes on only once at a time. */
   const work = useQuestion();
-  const [note, setNote] = useState<string | null>(null);
+  const [massNote, setMassNote] = useState<string | null>(null);
   const [leaving, setLeaving] = useState<ReadonlySet<number>>(new Set());
 
   /** The server may take its time, so the rows show at once that they are going. */
@@ -39,17 +39,17 @@ export function useDocumentActions({ selected, deselect, reload, refresh }: Need
 
   async function stop(cancel: () => Promise<string>) {
     const outcome = await cancel().catch((error) => `Не удалось остановить: ${errorMessage(error)}`);
-    setNote(outcome);
+    setMassNote(outcome);
     refresh();
   }
 
   return {
     error: removal.error ?? work.error,
-    isBusy: work.isBusy,
+    massBusy: work.isBusy,
     questions: [removal.question, work.question],
     leaving,
-    note,
-    setNote,
+    massNote,
+    setMassNote,
 
     askToDelete({ id, ...document }: ListedDocument) {
       removal.ask({
@@ -67,7 +67,7 @@ export function useDocumentActions({ selected, deselect, reload, refresh }: Need
         async act() {
           await remove(ids, async () => {
             const { deletedCount } = await callDomain("docs.deleteMany", { ids });
-            setNote(
+            setMassNote(
               deletedCount < ids.length
                 ? `Удалено ${deletedCount} из ${ids.length}. Остальные удалятся, когда появится сеть.`
                 : `Удалено документов: ${ids.length}`,

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { Button } from "../kit/controls/Button.tsx";
 import { Package } from "../kit/controls/Package.tsx";
 import { formatMegabytes } from "../lib/format.ts";
-import { type Bundle, type Download, isRunning, percentOf } from "./useVoiceStatus.ts";
+import { type Bundle, isRunning, percentOf, type VoiceDownloadEvent } from "./useVoiceStatus.ts";
 
 export type BundleAction = "download" | "cancel" | "delete";
 
@@ -56,7 +56,7 @@ function DeleteButton({ onDelete }: { onDelete: () => void }) {
   );
 }
 
-function describeDownload(download: Download) {
+function describeDownload(download: VoiceDownloadEvent) {
   const { phase, bytes, totalBytes, fileIndex, fileCount, message } = download;
   if (phase === "manifest") return "Проверяем пакет…";
   if (phase === "preparing") return "Подготавливаем пакет…";

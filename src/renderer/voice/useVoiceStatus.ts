@@ -4,20 +4,23 @@ import type { VoiceEngineId } from "../../domain/utils/voiceEngines.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { type Answer, callDomain, onVoiceEvent } from "../lib/desktopBridge.ts";
 
-export type Download = VoiceEvents["voice-download"];
+export type VoiceDownloadEvent = VoiceEvents["voice-download"];
 type BundleInfo = Answer<"voice.status">["bundles"][VoiceEngineId];
 /** Of a package, with what was last heard of its download. */
-export type Bundle = Omit<BundleInfo, "downloading"> & { engineId: VoiceEngineId; download: Download | null };
+export type Bundle = Omit<BundleInfo, "downloading"> & {
+  engineId: VoiceEngineId;
+  download: VoiceDownloadEvent | null;
+};
 
 const readStatus = () => callDomain("voice.status");
 
 /** The packages of voices, kept up to date while they are fetched. */
-export function useVoiceStatus(onDownload: (download: Download) => void) {
+export function useVoiceStatus(onDownload: (download: VoiceDownloadEvent) => void) {
   const { data: status, error, reload } = useLiveData(readStatus);
   // Whatever happens after the answer is told, so news are always newer than it.
-  const [news, setNews] = useState<Partial<Record<VoiceEngineId, Download>>>({});
+  const [news, setNews] = useState<Partial<Record<VoiceEngineId, VoiceDownloadEvent>>>({});
 
-  const take = useEffectEvent((download: Download) => {
+  const take = useEffectEvent((download: VoiceDownloadEvent) => {
     setNews((old) => ({ ...old, [download.engineId]: download }));
     if (download.phase === "done") reload();
     onDownload(download);
@@ -38,8 +41,8 @@ export function useVoiceStatus(onDownload: (download: Download) => void) {
   return { status, bundles, error, reload };
 }
 
-export function isRunning(download: Download | null): download is Download {
+export function isRunning(download: VoiceDownloadEvent | null): download is VoiceDownloadEvent {
   return download !== null && ["manifest", "downloading", "preparing"].includes(download.phase);
 }
 
-export const percentOf = ({ progress }: Download) => `${Math.round(progress * 100)}%`;
+export const percentOf = ({ progress }: VoiceDownloadEvent) => `${Math.round(progress * 100)}%`;

@@ -24,7 +24,7 @@ export type DocumentVersion = {
   undo_block_reason?: string | null;
 };
 
-export type VersionDiff = {
+export type VersionDiffResult = {
   from_version: number;
   to_version: number;
   hunks: { header: string; lines: DiffLine[] }[];
@@ -50,11 +50,11 @@ export type DiffLine = {
 export type WordSpan = { start: number; length: number };
 
 /** One edit of a round that the assistant made. */
-export type EditRef = { file_version: number; edit_index: number };
+export type UndoEditRef = { file_version: number; edit_index: number };
 
-export type UndoReport = {
-  undone: EditRef[];
-  skipped: (EditRef & { reason: string })[];
+export type UndoEditsResult = {
+  undone: UndoEditRef[];
+  skipped: (UndoEditRef & { reason: string })[];
   new_version: number | null;
   reprocess: unknown;
 };
@@ -75,7 +75,7 @@ export function versionCalls(request: Request) {
       requireArgument(id, "serverId");
       requireArgument(from && to, "from/to");
       const address = path`/api/documents/${id}/versions/${from}/diff/${to}`;
-      return await request<VersionDiff>("GET", address, { timeoutMs: DIFF_TIMEOUT_MS });
+      return await request<VersionDiffResult>("GET", address, { timeoutMs: DIFF_TIMEOUT_MS });
     },
 
     /** Adds new versions for the return, so the history stays whole. */
@@ -86,11 +86,11 @@ export function versionCalls(request: Request) {
       return await request<unknown>("POST", path`/api/documents/${id}/restore`, { body });
     },
 
-    async undoDocumentEdits(id: Id, refs: EditRef[]) {
+    async undoDocumentEdits(id: Id, refs: UndoEditRef[]) {
       requireArgument(id, "serverId");
       requireArgument(refs?.length, "refs");
       const address = path`/api/documents/${id}/versions/undo-edits`;
-      return await request<UndoReport>("POST", address, { body: { refs } });
+      return await request<UndoEditsResult>("POST", address, { body: { refs } });
     },
 
     async deleteDocumentVersion(id: Id, fileVersion: number) {
