@@ -11,9 +11,9 @@ import { SectionNavBar, type SectionWays } from "../nav/SectionNavBar.tsx";
 import { useReportOpened } from "../tabs/useReportOpened.ts";
 import { ConferenceDetail } from "./ConferenceDetail.tsx";
 import { ConferenceEditModal } from "./ConferenceEditModal.tsx";
+import { closeConferenceRoomWindows } from "./ConferenceRoomWindows.ts";
 import { conferenceJoinEndErrorText } from "./conferenceJoinEndErrorText.ts";
-import { liveConferences } from "./liveConferences.ts";
-import { closeConferenceRoomWindows } from "./roomWindows.ts";
+import { LiveConferenceRegistry } from "./LiveConferenceRegistry.ts";
 import { useConference } from "./useConference.ts";
 import { roomIdsOf, useConferenceRoom } from "./useConferenceRoom.tsx";
 import { useTranscript } from "./useTranscript.tsx";
@@ -36,7 +36,7 @@ export function ConferenceTab({ conferenceId, activeGroup, onBack, onOpenDocumen
   const [edited, setEdited] = useState<ConferenceRow | null>(null);
 
   useEffect(() => {
-    if (conference) liveConferences.ingest([conference]);
+    if (conference) LiveConferenceRegistry.ingest([conference]);
   }, [conference]);
   useReportOpened("conference", conference?.server_id, conference?.title);
 
@@ -94,7 +94,7 @@ export function ConferenceTab({ conferenceId, activeGroup, onBack, onOpenDocumen
             onJoin={() => join(data.conference)}
             onEdit={() => setEdited(data.conference)}
             onEnd={() => end(data.conference)}
-            onOpenTranscript={transcript.open}
+            onOpenTranscript={transcript.openConferenceTranscript}
           />
         )}
       </LoadState>

@@ -27,11 +27,11 @@ import { ConferenceEditModal } from "./ConferenceEditModal.tsx";
 import { ConferenceFilters } from "./ConferenceFilters.tsx";
 import { ConferenceImportModal } from "./ConferenceImportModal.tsx";
 import { ConferenceJoinModal } from "./ConferenceJoinModal.tsx";
+import { closeConferenceRoomWindows } from "./ConferenceRoomWindows.ts";
 import { CONFERENCE_ROW_HEIGHT, ConferenceRows } from "./ConferenceRows.tsx";
 import { inviteLinkIn, looksLikeConferenceLink } from "./conferenceAppLink.ts";
 import { type ConferenceTabValue, isLiveOrDue, isUnderTab } from "./conferenceTabs.ts";
-import { liveConferences } from "./liveConferences.ts";
-import { closeConferenceRoomWindows } from "./roomWindows.ts";
+import { LiveConferenceRegistry } from "./LiveConferenceRegistry.ts";
 import { roomIdsOf, useConferenceRoom } from "./useConferenceRoom.tsx";
 import { useLedOnly } from "./useLedOnly.ts";
 import "./ConferencesScreen.css";
@@ -65,7 +65,7 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
     if (list.data?.some(isLiveOrDue)) server.refresh();
   });
   useEffect(() => {
-    if (list.data) liveConferences.ingest(list.data);
+    if (list.data) LiveConferenceRegistry.ingest(list.data);
   }, [list.data]);
 
   const [tab, setTab] = useState<ConferenceTabValue>("");

@@ -3,13 +3,13 @@ import type { ConferenceRow } from "../../domain/repositories/ConferenceReposito
 import { isConferenceDeleted } from "../../domain/utils/conferenceDeleted.ts";
 import { AlreadyOpenModal } from "../kit/AlreadyOpenModal.tsx";
 import { callDomain, watchGroup } from "../lib/desktopBridge.ts";
-import { conferenceJoinEndErrorText } from "./conferenceJoinEndErrorText.ts";
 import {
   closeConferenceRoomWindows,
   focusConferenceRoomWindow,
   openConferenceRoomWindow,
   type RoomContext,
-} from "./roomWindows.ts";
+} from "./ConferenceRoomWindows.ts";
+import { conferenceJoinEndErrorText } from "./conferenceJoinEndErrorText.ts";
 
 /**
  * The way into a meeting, which is never opened twice: `notice` leads to the window that shows it already. `onLeave` is

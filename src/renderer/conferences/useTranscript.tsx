@@ -11,7 +11,10 @@ export type OpenTranscript = (recording: ConferenceRecordingRow, options?: { asT
 export function useTranscript({ run }: ConferenceCommands, onOpenDocumentRef: OpenDocumentRef) {
   const [shown, setShown] = useState<{ version: number; text: string } | null>(null);
 
-  const open: OpenTranscript = ({ id, transcript_document_id: serverId }, { asText = false } = {}) => {
+  const openConferenceTranscript: OpenTranscript = (
+    { id, transcript_document_id: serverId },
+    { asText = false } = {},
+  ) => {
     if (serverId === null) return;
     run(`transcript ${id}`, async () => {
       const isSameGroup = watchGroup();
@@ -28,7 +31,7 @@ export function useTranscript({ run }: ConferenceCommands, onOpenDocumentRef: Op
   };
 
   const text = shown && <VersionTextModal {...shown} error={null} onClose={() => setShown(null)} />;
-  return { open, text };
+  return { openConferenceTranscript, text };
 }
 
 const findDocument = (serverId: number) => callDomain("docs.findByServerId", { serverId }).catch(() => null);

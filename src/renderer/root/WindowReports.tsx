@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { liveConferences } from "../conferences/liveConferences.ts";
+import { LiveConferenceRegistry } from "../conferences/LiveConferenceRegistry.ts";
 import { reportActiveGroup, reportTabsState, setWindowGroup } from "../lib/desktopBridge.ts";
 import { tabLabel } from "../tabs/labels.ts";
 import { tabRefs } from "../tabs/model.ts";
@@ -15,7 +15,7 @@ export function WindowReports({ workspace }: { workspace: Workspace }) {
 
   useEffect(() => {
     reportActiveGroup(group);
-    liveConferences.clear();
+    LiveConferenceRegistry.clear();
   }, [group]);
 
   useEffect(() => {

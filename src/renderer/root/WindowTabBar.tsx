@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from "react";
 import type { ScreenPoint } from "../../../shell/bridge/channels.ts";
-import { liveConferences } from "../conferences/liveConferences.ts";
+import { LiveConferenceRegistry } from "../conferences/LiveConferenceRegistry.ts";
 import { popOutTab, popOutTabAt } from "../lib/desktopBridge.ts";
 import { GroupChip } from "../tabs/GroupChip.tsx";
 import {
@@ -24,7 +24,7 @@ export function WindowTabBar({ controllers, workspace }: { controllers: Controll
   const { changeTabs } = navigation;
   const { isPopout, pinnedGroup, groups, tabs: state } = workspace;
   const badges = useSyncExternalStore(tabNews.badges.subscribe, tabNews.badges.get);
-  const liveConfIds = useSyncExternalStore(liveConferences.subscribe, liveConferences.liveIds);
+  const liveConfIds = useSyncExternalStore(LiveConferenceRegistry.subscribe, LiveConferenceRegistry.liveIds);
   if (!isTabBarShown({ isPopout, tabsCount: state.tabs.length })) return null;
 
   const close = (id: string) => changeTabs((tabs) => closeTab(tabs, id));

@@ -6,7 +6,7 @@ const statuses = new Map<Id, string | null>();
 const live = createStore<ReadonlySet<Id>>(new Set());
 
 /** Which conferences are on right now, as far as the lists that this window has loaded tell. */
-export const liveConferences = {
+export const LiveConferenceRegistry = {
   ingest(rows: { id: Id; status?: string | null }[]) {
     for (const { id, status } of rows) statuses.set(id, status ?? null);
     const ids = new Set([...statuses.keys()].filter((id) => statuses.get(id) === "live"));

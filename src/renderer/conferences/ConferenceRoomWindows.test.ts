@@ -13,7 +13,7 @@ test.each([
   const openPage = vi.fn();
   vi.stubGlobal("window", { desktop: { openConferenceRoom }, open: openPage });
   vi.resetModules();
-  const { openConferenceRoomWindow } = await import("./roomWindows.ts");
+  const { openConferenceRoomWindow } = await import("./ConferenceRoomWindows.ts");
   expect(await openConferenceRoomWindow("https://127.0.0.1/room", { localId: 1 }, "Итоги")).toEqual(opened);
   expect(openPage).toHaveBeenCalledTimes(inBrowser);
 });
