@@ -34,6 +34,9 @@ type Offer = {
   brings: Pick<DownloadedUpdate, "isPatch" | "fromBuild" | "toBuild">;
 };
 
+/** The search for what is offered belongs to the download: it can take a minute, too. */
+type FindManifest = () => Promise<UpdateManifest | null>;
+
 const FREE_SPACE_MARGIN = 100 * 1024 * 1024;
 const STALL_TIMEOUT_MS = 90_000;
 /** One name for all, so that a download that was killed leaves nothing for long. */
@@ -61,8 +64,9 @@ export class UpdateDownloads {
   }
 
   /** Whoever comes while a download runs shares it. Fails with a sentence for the user. */
-  download(manifest: UpdateManifest | null): Promise<{ ok: true; path: string; isPatch?: true }> {
-    this.#running ??= this.#bring(manifest)
+  download(findManifest: FindManifest): Promise<{ ok: true; path: string; isPatch?: true }> {
+    this.#running ??= findManifest()
+      .then((manifest) => this.#bring(manifest))
       .catch((error) => {
         const message = humanDownloadError(error);
         this.#options.sendEvent("error", { message });
@@ -83,7 +87,7 @@ export class UpdateDownloads {
     if (this.#hasStartedQuietly || isHere) return;
     this.#hasStartedQuietly = true;
     try {
-      await this.download(manifest);
+      await this.download(async () => manifest);
     } catch (error) {
       this.#hasStartedQuietly = false;
       console.warn("[updater] auto download failed:", errorMessage(error));

@@ -134,7 +134,9 @@ test("a download that fails leaves the good file, and the next try brings the ne
     [{ status: 503 }, "Сервер обновлений вернул ошибку (503). Попробуйте позже."],
   ] as const) {
     service.switches.unshift({ match: "/updates/", times: 1, ...fault });
-    await expect(updater.downloadAndInstall()).rejects.toThrow(message);
+    const download = updater.downloadAndInstall();
+    expect(await updater.getState()).toMatchObject({ downloading: true });
+    await expect(download).rejects.toThrow(message);
     expect(events.at(-1)).toBe(`error: ${message}`);
     expect(downloads()).toEqual([name]);
     expect(readFileSync(join(folder, "downloads", name), "utf8")).toBe("an earlier file");

@@ -115,10 +115,12 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
     return checking;
   }
 
-  async function downloadAndInstall() {
-    // A check without a connection takes away an offer that the screens still show.
-    if (!lastManifest && !downloads.isRunning) await checkNow();
-    return downloads.download(lastManifest);
+  function downloadAndInstall() {
+    return downloads.download(async () => {
+      // A check without a connection takes away an offer that the screens still show.
+      if (!lastManifest) await checkNow();
+      return lastManifest;
+    });
   }
 
   async function checkWhenDue(rule: "updates.isStartupCheckDue" | "updates.isCheckDue") {
