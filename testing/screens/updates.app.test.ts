@@ -114,6 +114,11 @@ test("a window that is not told of a download asks how it fares", async () => {
     { path: `/#korvan-tab=${encodeURIComponent('{"name":"hub"}')}&korvan-group=sales` },
   );
   await page.getByText("Скачиваем… 40%").waitFor();
+  await page.evaluate(() => {
+    window.fakeDesktop.answers["updates.getState"] = { error: "Файл настроек занят" };
+  });
+  const asked = await count(page, "updates.getState");
+  await expect.poll(() => count(page, "updates.getState")).toBeGreaterThan(asked);
   await know(page, { ...offer(134), downloading: true, progress: { ...progress, percent: 60 } });
   await page.getByText("Скачиваем… 60%").waitFor();
   const dialog = await openDownload(page);
@@ -131,6 +136,8 @@ test("what was downloaded is not taken for a newer offer", async () => {
   );
   await page.getByText("Обновление 0.2.3 (сборка 134) скачано").waitFor();
   await button(page, "Доступна сборка 135 — обновить").waitFor();
+  // One reading serves all who show it.
+  expect(await count(page, "updates.getState")).toBe(1);
   await openDownload(page);
   await expect.poll(() => count(page, "updates.download")).toBe(1);
 });

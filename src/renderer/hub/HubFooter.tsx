@@ -80,7 +80,7 @@ export function HubFooter({
           {user && <RoleBadge role={user.role} isAdmin={user.is_admin} />}
         </span>
       </button>
-      {version && (
+      {updates && version && (
         <div className="hub-version">
           <button
             type="button"
@@ -90,7 +90,7 @@ export function HubFooter({
           >
             {version}
           </button>
-          <UpdateChip />
+          <UpdateChip updates={updates} />
         </div>
       )}
     </div>

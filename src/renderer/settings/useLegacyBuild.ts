@@ -1,5 +1,4 @@
-import { useLiveData } from "../kit/useLiveData.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { useUpdates } from "../updates/useUpdates.ts";
 
 /** The update channels of the builds that run on old systems and lack a part of the functions. */
 const LEGACY_CHANNELS = ["windows-win7-x64", "windows-win7-ia32", "windows-ia32"];
@@ -15,11 +14,9 @@ const BITS_32 = {
   notice: "32-битная версия: голос и распознавание документов недоступны. Подробности — в Настройках.",
 };
 
-const readUpdateState = () => callDomain("updates.getState", {});
-
 /** What the running build lacks; null for a complete one, and while nobody can tell. */
 export function useLegacyBuild() {
-  const channel = useLiveData(readUpdateState).data?.channel;
+  const channel = useUpdates()?.channel;
   if (!isLegacyChannel(channel)) return null;
   return { channel, ...(channel.includes("win7") ? OLD_WINDOWS : BITS_32) };
 }

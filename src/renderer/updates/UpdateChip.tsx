@@ -2,15 +2,13 @@ import { useState } from "react";
 import { isSameBuild, toBuildNumber } from "../../domain/utils/appVersions.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { downloadUpdate, reloadUpdates, useUpdates } from "./useUpdates.ts";
+import { downloadUpdate, reloadUpdates, type Updates } from "./useUpdates.ts";
 import "./UpdateChip.css";
 
 /** Under the running version: the one step that leads to the next. */
-export function UpdateChip() {
-  const updates = useUpdates();
+export function UpdateChip({ updates }: { updates: Updates }) {
   const [isFetching, setIsFetching] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  if (!updates) return null;
   const { platform, offer, downloaded, downloading, progress } = updates;
   const isWindows = platform === "win32";
 

@@ -1,12 +1,11 @@
 import { useEffect, useSyncExternalStore } from "react";
 import type { UpdateState } from "../../main-domain/updateCommands.ts";
 import { createStore } from "../lib/createStore.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { callDomain, onUpdateEvent } from "../lib/desktopBridge.ts";
 import { readPopoutView } from "../tabs/pageFragment.ts";
-import { useUpdateEvents } from "./useUpdateEvents.ts";
 
 type Offer = { version: string; build: string | number | null; notes: string | null };
-type Updates = UpdateState & {
+export type Updates = UpdateState & {
   /** Outlives a check that fails: the download looks for it again. */
   offer: Offer | null;
 };
@@ -18,34 +17,41 @@ const ASK_EVERY_MS = 1000;
 /** One for all screens of the window, so that none offers what another knows to be gone. */
 const known = createStore<Updates | null>(null);
 let newest = 0;
+let isReading = false;
 let nextQuestion: ReturnType<typeof setTimeout> | undefined;
+
+onUpdateEvent(({ kind, payload }) => {
+  if (kind === "download-progress") {
+    known.change((old) => old && { ...old, downloading: true, progress: payload });
+  } else if (kind !== "verifying") {
+    reloadUpdates();
+  }
+});
 
 /** What the application knows of updates, from the offer to the installation; null until the first answer. */
 export function useUpdates() {
-  const updates = useSyncExternalStore(known.subscribe, known.get);
-  useEffect(() => void reloadUpdates(), []);
-  useUpdateEvents(({ kind, payload }) => {
-    if (kind === "download-progress") {
-      known.change((old) => old && { ...old, downloading: true, progress: payload });
-    } else if (kind !== "verifying") {
-      reloadUpdates();
-    }
-  });
-  return updates;
+  useEffect(() => {
+    // What opens together is served by one reading.
+    if (!isReading) reloadUpdates();
+  }, []);
+  return useSyncExternalStore(known.subscribe, known.get);
 }
 
 /** Reads it anew for all screens. When that fails, they go on with what they know. */
 export async function reloadUpdates() {
   const turn = ++newest;
+  isReading = true;
   const updates = await callDomain("updates.getState").catch(() => null);
-  if (updates && turn === newest) {
+  if (turn !== newest) return updates;
+  isReading = false;
+  if (updates) {
     known.change((old) => {
       const offerBefore = updates.lastCheckError ? old?.offer : null;
       return { ...updates, offer: offerOf(updates) ?? offerBefore ?? null };
     });
-    clearTimeout(nextQuestion);
-    if (updates.downloading && !HEARS_UPDATES) nextQuestion = setTimeout(reloadUpdates, ASK_EVERY_MS);
   }
+  clearTimeout(nextQuestion);
+  if (known.get()?.downloading && !HEARS_UPDATES) nextQuestion = setTimeout(reloadUpdates, ASK_EVERY_MS);
   return updates;
 }
 
