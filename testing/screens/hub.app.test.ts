@@ -173,6 +173,7 @@ test("one form takes the place of the other, and of the rows", async () => {
   const page = await openHub();
   await button(page, "Подключить группу").click();
   await button(page, "Создать новую группу").click();
+  await page.keyboard.press("F5");
   expect(await page.getByRole("form").or(page.locator("form")).count()).toBe(1);
   expect(await button(page, /Отдел продаж/).count()).toBe(0);
   await button(page, "Отмена").click();

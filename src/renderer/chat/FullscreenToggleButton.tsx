@@ -1,5 +1,6 @@
 import { useEffect, useSyncExternalStore } from "react";
 import { IconButton } from "../kit/controls/IconButton.tsx";
+import { isModalOpen } from "../kit/isFormOpen.ts";
 import { createStore } from "../lib/createStore.ts";
 import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
 
@@ -18,9 +19,7 @@ export function FullscreenToggleButton() {
   useEffect(() => {
     if (!isFull) return;
     const leave = (event: KeyboardEvent) => {
-      const modals = [...document.querySelectorAll("[aria-modal=true]")];
-      if (event.key !== "Escape" || event.defaultPrevented || modals.some((modal) => modal.checkVisibility()))
-        return;
+      if (event.key !== "Escape" || event.defaultPrevented || isModalOpen()) return;
       // The window stays as it is when that fails.
       askFor(false).catch(() => {});
     };

@@ -4,6 +4,7 @@ import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
+import { isFormOpen, isModalOpen } from "../kit/isFormOpen.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
@@ -34,7 +35,7 @@ export function UpdateBanner() {
     setError(null);
     setIsHidden(false);
     // Whoever has a dialog or a form open is busy there, perhaps with this very download; the banner waits for him.
-    const isBusy = document.querySelector("[aria-modal=true], .form-card") !== null;
+    const isBusy = isModalOpen() || isFormOpen();
     if (payload.platform === "linux" && !isBusy) setIsInstalling(true);
   });
 
