@@ -7,6 +7,7 @@ import { isSameBuild, toBuildNumber } from "../../src/domain/utils/appVersions.t
 import type { Emit, UpdateEvents, UpdateManifest } from "../../src/domain/utils/bridgeEvents.ts";
 import { errorMessage } from "../../src/domain/utils/errorMessage.ts";
 import { failureText } from "../../src/domain/utils/humanizeError.ts";
+import { isDiskFull } from "../../src/domain/utils/isDiskFull.ts";
 import { resolveUpdateFileUrl } from "../../src/domain/utils/updateHostGuard.ts";
 import { downloadFile } from "./downloadFile.ts";
 import { fileSize, type StoredUpdate } from "./StoredUpdate.ts";
@@ -212,15 +213,15 @@ async function requireSpace(folder: string, size: number) {
 }
 
 /** What the user reads of a download that failed. */
-function humanDownloadError(error: NodeJS.ErrnoException) {
-  const { name, message, code } = error;
+function humanDownloadError(error: Error) {
+  const { name, message } = error;
   if (name === "AbortError") {
     return "Скачивание остановилось — сеть пропала. Проверьте интернет и попробуйте ещё раз.";
   }
   if (message.includes("stalled")) {
     return "Скачивание остановилось — данные перестали приходить. Проверьте интернет и попробуйте ещё раз.";
   }
-  if (code === "ENOSPC") {
+  if (isDiskFull(error)) {
     return "На диске не хватает места для скачивания. Освободите место и попробуйте ещё раз.";
   }
   const [, status] = /^download HTTP (\d+)$/.exec(message) ?? [];

@@ -62,6 +62,7 @@ test.each(["client 404: x", "Client 4040", "Export download 500", "Неверн�
 
 test.each([
   [new Error("ENOSPC: no space left on device, write"), /^На диске не осталось места/],
+  [new Error("Unknown system error -122: Unknown system error -122, write"), /^На диске не осталось места/],
   [new Error("database disk image is malformed"), /^База данных повреждена/],
   [new AuthError("Missing baseUrl/group"), /^Группа не подключена/],
   [new Error('Group "sales" is not connected'), /^Группа не подключена/],

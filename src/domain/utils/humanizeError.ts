@@ -1,3 +1,5 @@
+import { isDiskFull } from "./isDiskFull.ts";
+
 const NO_CONNECTION = "Нет соединения с сервером — проверьте интернет и попробуйте ещё раз";
 const SESSION_ENDED = "Сессия истекла — войдите в группу заново";
 const SERVER_FAILED = "Сервер недоступен или ошибся — попробуйте ещё раз через минуту";
@@ -21,7 +23,6 @@ const MEANINGS: [RegExp, string][] = [
     "Группа не подключена на этом компьютере — подключите её в списке групп",
   ],
   [/^\w+ failed after re-login/i, SESSION_ENDED],
-  [/^ENOSPC|^database or disk is full/, "На диске не осталось места — освободите его и попробуйте ещё раз"],
   [/^(EACCES|EPERM|EROFS)/, "Нет доступа к файлу или папке — проверьте права и попробуйте ещё раз"],
   [/^not a zip/, "Нужен ZIP-архив, экспортированный из Korvan"],
   [/^ENOENT/, "Файл не найден — возможно, он удалён или перемещён"],
@@ -66,6 +67,7 @@ export const isUnexplained = (error: unknown) => failureText(error) === UNKNOWN_
 /** Puts a known technical message into words for the user; any other text stays as it is. */
 export function humanizeError(error: unknown): string {
   const message = messageOf(error);
+  if (isDiskFull(message)) return "На диске не осталось места — освободите его и попробуйте ещё раз";
   const meaning = MEANINGS.find(([pattern]) => pattern.test(message))?.[1];
   if (meaning) return meaning;
   const [, loginStatus] = /^Login failed \((\d{3})\)/.exec(message) ?? [];

@@ -6,12 +6,13 @@ import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
 import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { isDiskFull } from "../../utils/isDiskFull.ts";
 import type { DatabaseService } from "../database/DatabaseService.ts";
 import type { BackupService } from "./BackupService.ts";
 import { groupSidecarName, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
 import type { DamageNews } from "./DamageNews.ts";
-import { copyDatabaseFiles, databasesFolder, findDatabaseDamage, isDiskFull } from "./databaseFiles.ts";
+import { copyDatabaseFiles, databasesFolder, findDatabaseDamage } from "./databaseFiles.ts";
 
 type Needs = {
   files: FileSystem;

@@ -5,6 +5,7 @@ import { copyDatabase, NO_TABLES } from "../../../platform/SQLite.ts";
 import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { isDiskFull } from "../../utils/isDiskFull.ts";
 import type { DataStats } from "../database/DatabaseService.ts";
 import type { BackupMeta } from "../preferences/Preferences.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
@@ -17,7 +18,6 @@ import {
   findDatabaseDamage,
   findLastChange,
   getLiveDbPath,
-  isDiskFull,
   listGroupDbFiles,
   moveDatabaseFiles,
 } from "./databaseFiles.ts";

@@ -4,7 +4,6 @@ import { makePrivate } from "../../../platform/makePrivate.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
 import { findDamage } from "../../../platform/SQLite.ts";
 import { SHARED_DB_NAME } from "../../db/Database.ts";
-import { errorMessage } from "../../utils/errorMessage.ts";
 
 export type GroupDatabase = { shortName: string; path: string };
 
@@ -50,11 +49,6 @@ export async function findLastChange(path: string) {
   });
   const changedAtMs = Math.max(...(await Promise.all(timesMs)));
   return Date.now() - changedAtMs > CLOCK_TICK_MS ? new Date(changedAtMs) : null;
-}
-
-/** Then nothing that follows will fit either, unlike after other failures of a single file. */
-export function isDiskFull(error: unknown) {
-  return /^ENOSPC|^database or disk is full/.test(errorMessage(error));
 }
 
 /** Copies a closed or unreadable database byte by byte, with the changes that only its log holds. */
