@@ -220,14 +220,31 @@ test("a restore that the end of the process has cut off is completed by the next
   });
   void killed.backupsRestore({ uri });
   await isCutOff;
+  const backupsBefore = readdirSync(backupsFolder(profile));
 
   const domain = await startDomain(profile);
-  await domain.backupsList();
   expect(await domain.groupCredentials.get("my_group_1")).toMatchObject({ password: "secret" });
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
-  const backupsBefore = readdirSync(backupsFolder(profile));
-  await (await startDomain(profile)).backupsList();
+  // There may be no room for another copy of what was there before.
   expect(readdirSync(backupsFolder(profile))).toEqual(backupsBefore);
+  await addTag(domain, "my_group_1", "later");
+  expect(await tagNames(await startDomain(profile), "my_group_1")).toEqual(["of the group", "later"]);
+});
+
+test("a restore that has replaced the data succeeds, whatever goes wrong after it", async () => {
+  const { profile, uri } = await createProfileWithBackup();
+  const domain = await startDomain(profile);
+  const { setChatEventSink } = await import("./sinks.ts");
+  const events: string[] = [];
+  setChatEventSink(({ kind }) => events.push(kind));
+  vi.spyOn(domain.damageNews, "report").mockImplementation(async () => {
+    // Such a leftover cannot be removed.
+    mkdirSync(`${sharedFile(profile)}.tmp`);
+  });
+  vi.spyOn(domain.preferences, "setLastRestoreAt").mockRejectedValue(new Error("ENOSPC: no space left"));
+
+  expect(await domain.backupsRestore({ uri })).toMatchObject({ groupsRestored: ["my_group_1"] });
+  expect(events).toContain("data-restored");
 });
 
 test.each([

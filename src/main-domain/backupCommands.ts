@@ -52,10 +52,12 @@ export async function backupsCreate() {
 export async function backupsRestore(payload: BackupRef) {
   if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
   const result = await backupRestore.restoreFromBackup(payload.uri);
-  await preferences.setLastRestoreAt(Date.now());
   announceRestoredData();
   // Notifications are for the groups that are connected now.
   void push.syncSubscription();
+  await preferences.setLastRestoreAt(Date.now()).catch((error) => {
+    console.warn("[backups] the time of the restore was not kept:", errorMessage(error));
+  });
   return result;
 }
 

@@ -24,6 +24,11 @@ type Needs = {
   damageNews: DamageNews;
 };
 
+type Options = {
+  /** The present state has its backup already. */
+  isSaved: boolean;
+};
+
 /** Puts a backup in the place of all data of this computer. */
 export class BackupRestore {
   readonly #files: FileSystem;
@@ -63,7 +68,9 @@ export class BackupRestore {
     const { exists } = await this.#files.getInfoAsync(this.#noteAddress);
     if (!exists) return;
     try {
-      await this.restoreFromBackup(await this.#files.readAsStringAsync(this.#noteAddress));
+      const backupUri = await this.#files.readAsStringAsync(this.#noteAddress);
+      // The note was written after that backup, and nobody has worked since.
+      await this.#restoreInTurn(backupUri, { isSaved: true });
     } catch (error) {
       console.error("[DatabaseService] An interrupted restore cannot be completed:", error);
     }
@@ -74,7 +81,11 @@ export class BackupRestore {
    * user reads of it afterwards. After a failure the data are what they were.
    */
   restoreFromBackup(backupUri: string) {
-    return this.#inTurn(() => this.#restore(backupUri).finally(() => this.#clearUp(backupUri)));
+    return this.#restoreInTurn(backupUri, { isSaved: false });
+  }
+
+  #restoreInTurn(backupUri: string, options: Options) {
+    return this.#inTurn(() => this.#restore(backupUri, options).finally(() => this.#clearUp(backupUri)));
   }
 
   async #clearUp(backupUri: string) {
@@ -83,11 +94,12 @@ export class BackupRestore {
     const groups = await this.#readManifest(backupUri);
     // Only what could not be put in place is still there.
     for (const dbName of [SHARED_DB_NAME, ...groups.map(groupDbName)]) {
-      await this.#sqlite.deleteDatabaseAsync(preparedName(dbName));
+      // What cannot be removed goes at the next start.
+      await this.#sqlite.deleteDatabaseAsync(preparedName(dbName)).catch(() => {});
     }
   }
 
-  async #restore(backupUri: string) {
+  async #restore(backupUri: string, { isSaved }: Options) {
     await this.#database.init();
     console.log("[DatabaseService] restoreFromBackup start:", backupUri);
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
@@ -100,6 +112,7 @@ export class BackupRestore {
     const { autoBackupUri, groupsRestored } = await this.#replaceDatabases(backupUri, {
       hasShared,
       groups: groups.prepared,
+      isSaved,
     });
 
     // The copies in the database are written along, so it has to be open again.
@@ -166,17 +179,21 @@ export class BackupRestore {
 
   async #replaceDatabases(
     backupUri: string,
-    { hasShared, groups }: { hasShared: boolean; groups: string[] },
+    { hasShared, groups, isSaved }: Options & { hasShared: boolean; groups: string[] },
   ) {
-    // The backup is made while nobody can write, so that it holds the very last row.
-    return await this.#database.replaceFiles(() =>
-      this.#backups.createBackupBeforeRestore(async ({ uri: autoBackupUri }) => {
-        console.log("[DatabaseService] Auto-backup created:", autoBackupUri);
+    const replace = async (autoBackupUri?: string) => {
+      if (hasShared) await this.#putInPlace(SHARED_DB_NAME);
+      return { autoBackupUri, groupsRestored: await this.#restoreGroupDbs(groups) };
+    };
+    return await this.#database.replaceFiles(() => {
+      if (isSaved) return replace();
+      // The backup is made while nobody can write, so that it holds the very last row.
+      return this.#backups.createBackupBeforeRestore(async ({ uri }) => {
+        console.log("[DatabaseService] Auto-backup created:", uri);
         await this.#files.writeAsStringAsync(this.#noteAddress, backupUri);
-        if (hasShared) await this.#putInPlace(SHARED_DB_NAME);
-        return { autoBackupUri, groupsRestored: await this.#restoreGroupDbs(groups) };
-      }),
-    );
+        return await replace(uri);
+      });
+    });
   }
 
   async #restoreGroupDbs(shortNames: string[]) {
