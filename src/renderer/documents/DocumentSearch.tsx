@@ -21,12 +21,12 @@ const LATEST_MS = 2000;
 /** Searches the list, and offers what fits best at once, also documents that only the server has. */
 export function DocumentSearch({ value, onChange, processing, onOpenDocument }: Props) {
   const ref = useRef<HTMLDivElement>(null);
-  const [offers, setOffers] = useState<Answer<"docs.suggest">["items"]>([]);
+  const [suggestItems, setSuggestItems] = useState<Answer<"docs.suggest">["items"]>([]);
   const newest = useRef(0);
 
   function close() {
     newest.current++;
-    setOffers([]);
+    setSuggestItems([]);
   }
 
   const query = useSettled(value.trim(), 300);
@@ -36,7 +36,7 @@ export function DocumentSearch({ value, onChange, processing, onOpenDocument }: 
     // Without suggestions the list itself still answers.
     const answer = await callDomain("docs.suggest", { query }).catch(() => null);
     const isWanted = turn === newest.current && Date.now() - begin < LATEST_MS;
-    if (answer && isWanted && ref.current?.contains(document.activeElement)) setOffers(answer.items);
+    if (answer && isWanted && ref.current?.contains(document.activeElement)) setSuggestItems(answer.items);
   });
   useEffect(() => {
     if (query) suggest();
@@ -58,7 +58,7 @@ export function DocumentSearch({ value, onChange, processing, onOpenDocument }: 
           />
         }
       >
-        {offers.map(({ id, title, row }) => (
+        {suggestItems.map(({ id, title, row }) => (
           <button
             key={id}
             type="button"

@@ -5,7 +5,7 @@ import type { Selected } from "./useSelection.ts";
 /** Leads the head of a list. What can be done with the selected rows takes the place of its words. */
 export function SelectAll({
   selected,
-  areAllSelected,
+  allSelected,
   toggleAll,
   children,
 }: Selected & { children: ReactNode }) {
@@ -13,8 +13,8 @@ export function SelectAll({
   return (
     <>
       <Checkbox
-        checked={areAllSelected}
-        partial={size > 0 && !areAllSelected}
+        checked={allSelected}
+        partial={size > 0 && !allSelected}
         label={size > 0 ? "Выбрать все" : undefined}
         onChange={toggleAll}
       >

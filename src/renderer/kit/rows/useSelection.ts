@@ -8,12 +8,12 @@ type List<Row, Key> = {
   readKeys?: () => Promise<Key[]>;
 };
 
-export type Selected = Pick<ReturnType<typeof useSelection>, "selected" | "areAllSelected" | "toggleAll">;
+export type Selected = Pick<ReturnType<typeof useSelection>, "selected" | "allSelected" | "toggleAll">;
 
 /** The chosen rows of a list. They stay chosen while a search or a filter hides them. */
 export function useSelection<Row, Key extends RowKey>({ rows, keyOf, readKeys }: List<Row, Key>) {
   const [selected, setSelected] = useState<ReadonlySet<Key>>(new Set());
-  const areAllSelected =
+  const allSelected =
     rows.length > 0 &&
     selected.size >= rows.length &&
     rows.every((row) => row === undefined || selected.has(keyOf(row)));
@@ -34,9 +34,9 @@ export function useSelection<Row, Key extends RowKey>({ rows, keyOf, readKeys }:
 
   return {
     selected,
-    areAllSelected,
+    allSelected,
     select,
-    toggleAll: () => select(0, rows.length - 1, !areAllSelected),
+    toggleAll: () => select(0, rows.length - 1, !allSelected),
     deselect: (keys: Iterable<Key>) => setSelected((old) => old.difference(new Set(keys))),
     clear: () => setSelected(new Set()),
   };
