@@ -11,9 +11,18 @@ export const ARTICLE_COMMANDS = {
   "articles.delete": articlesDelete,
 };
 
+type ListRequest = {
+  search?: string;
+  refresh?: boolean;
+  /** Also while the server is left alone because it was not reached a moment ago. */
+  userRefresh?: boolean;
+};
+
 /** Answers from this computer; with `refresh`, an "articles-updated" follows when the server's list is here. */
-export async function articlesList({ search, refresh }: { search?: string; refresh?: boolean }) {
-  if (refresh === true) void backgroundPull(articleSync.pull, "articles-updated", { alwaysEvent: true });
+export async function articlesList({ search, refresh, userRefresh }: ListRequest) {
+  if (refresh === true) {
+    void backgroundPull(articleSync.pull, "articles-updated", { alwaysEvent: true, byUser: userRefresh });
+  }
   return search ? articles.search(search) : articles.getAll();
 }
 

@@ -4,7 +4,7 @@ import { isGavPending } from "../domain/services/documents/extractProcessing.ts"
 import { renameLocalFileCache } from "../domain/services/documents/renameLocalFileCache.ts";
 import { decodeText } from "../domain/utils/decodeText.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
+import { AuthError, isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
 import { callWebAddress } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshDocument, refreshDocumentTags, requireServerDocument } from "./serverDocuments.ts";
@@ -169,6 +169,7 @@ export async function docsDeleteMany({ ids }: { ids: number[] }) {
   const chosen = await documents.getByIds(ids);
   // The server may take its time, and the application may end before it has heard of all of them.
   for (const { id } of chosen) await documents.softDelete(id);
+  emitChatEvent("docs-updated", {});
   return { deletedCount: await deleteOnServer(chosen) };
 }
 
@@ -182,8 +183,8 @@ async function deleteOnServer(chosen: ListedDocument[]) {
     } catch (error) {
       if (!isMissing(error)) {
         console.warn("[main-domain] docs.delete server failed, leaving pending_delete:", errorMessage(error));
-        // A server that can't be reached would be waited for again with each of the others.
-        if (statusOf(error) === undefined) break;
+        // A server that can't be reached, or no longer knows the user, would say so again with each of the others.
+        if (error instanceof AuthError || statusOf(error) === undefined) break;
         continue;
       }
     }

@@ -155,7 +155,7 @@ export async function switchGroup(shortName: string) {
 
 export async function removeGroup(shortName: string) {
   // Without its database nobody knows them any more.
-  const files = await withWindowGroup(shortName, findGroupFiles).catch(() => []);
+  const files = await withWindowGroup(shortName, findGroupFiles);
   await groupManager.removeConnection(shortName);
   // One that differs only in capitals has the same data.
   if (!(await groupManager.findNamesake(shortName))) await removeFiles(files);

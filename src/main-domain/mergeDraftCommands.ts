@@ -19,7 +19,7 @@ export async function docsSaveMergeDraft({
 }: OfGroup & { draft?: Omit<MergeDraft, "savedAt"> }) {
   try {
     const text = JSON.stringify({ ...draft, savedAt: new Date().toISOString() }, null, 2);
-    await replaceFile(draftFile(group), (temporaryPath) => writeFile(temporaryPath, text));
+    await replaceFile(mergeDraftFile(group), (temporaryPath) => writeFile(temporaryPath, text));
   } catch (error) {
     console.warn("[main-domain] docs.saveMergeDraft failed:", errorMessage(error));
     return { ok: false };
@@ -31,7 +31,7 @@ export async function docsSaveMergeDraft({
 
 export async function docsLoadMergeDraft({ group }: OfGroup): Promise<MergeDraft | null> {
   try {
-    const draft = JSON.parse(await readFile(draftFile(group), "utf8"));
+    const draft = JSON.parse(await readFile(mergeDraftFile(group), "utf8"));
     return Array.isArray(draft.items) ? draft : null;
   } catch {
     // There is none, or none that could be resumed.
@@ -46,10 +46,10 @@ export async function docsClearMergeDraft({ group }: OfGroup) {
 
 async function removeDraft(group: string | null | undefined) {
   // The next draft takes its place.
-  await rm(draftFile(group), { force: true }).catch(() => {});
+  await rm(mergeDraftFile(group), { force: true }).catch(() => {});
 }
 
-function draftFile(group: string | null | undefined) {
+export function mergeDraftFile(group: string | null | undefined) {
   const key = (group ?? "").trim().replace(/[^A-Za-z0-9_-]/g, "_");
   return join(documentFolders.runtimeDataDir, key ? `merge-draft-${key}.json` : "merge-draft.json");
 }

@@ -61,10 +61,22 @@ test("an article is written, also after its window was lost, and opens with all 
   await row("Заявления до мая").click();
   await page.getByText("Теги (1)").waitFor();
   expect(await button("Опубликован").getAttribute("aria-pressed")).toBe("true");
+
   await page.getByLabel("Содержание").fill("Заявления до июня");
+  await page.reload();
+  await page.evaluate(async () => {
+    const { domain } = window.desktop;
+    const [article] = (await domain("articles.list", { search: "Отпуска летом" })) as { id: number }[];
+    const fields = { title: "Отпуска летом", description: "Заявления до апреля" };
+    await domain("articles.save", { id: article?.id, fields, tagIds: null });
+  });
+  await button("Статьи").click();
+  await row("Заявления до апреля").click();
+  await page.getByText("С тех пор текст изменили").waitFor();
+  await expect.poll(() => page.getByLabel("Содержание").inputValue()).toBe("Заявления до июня");
   await button("Отмена").click();
-  await row("Заявления до мая").click();
-  await expect.poll(() => page.getByLabel("Содержание").inputValue()).toBe("Заявления до мая");
+  await row("Заявления до апреля").click();
+  await expect.poll(() => page.getByLabel("Содержание").inputValue()).toBe("Заявления до апреля");
   await button("Отмена").click();
 });
 

@@ -18,7 +18,7 @@ type Props = {
 
 export function ArticleEditModal({ article, onClose, onSaved }: Props) {
   const id = article?.id ?? null;
-  const { values, field, ...kept } = useKeptFields(`article:${id ?? "new"}`, {
+  const { values, field, draft } = useKeptFields(`article:${id ?? "new"}`, {
     title: article?.title ?? "",
     description: article?.description ?? "",
   });
@@ -35,7 +35,7 @@ export function ArticleEditModal({ article, onClose, onSaved }: Props) {
     const description = values.description.trim() || null;
     const fields = { title, description, status, access_level: access };
     await callDomain("articles.save", { id, fields, tagIds });
-    kept.forget();
+    draft.forget();
     onSaved();
   });
 
@@ -45,7 +45,7 @@ export function ArticleEditModal({ article, onClose, onSaved }: Props) {
       title={article ? "Изменить статью" : "Новая статья"}
       submitLabel={article ? "Сохранить" : "Создать"}
       width={680}
-      kept={kept}
+      draft={draft}
       onClose={onClose}
     >
       <Field label="Заголовок *">

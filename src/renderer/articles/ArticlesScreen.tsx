@@ -22,7 +22,8 @@ import { ArticleStatusBadgeLabels } from "./articleOptions.ts";
 
 type Props = SectionWays & { activeGroup: string | null; onBack: () => void };
 
-const askServer = () => callDomain("articles.list", { refresh: true });
+const askServer = ({ byUser }: { byUser: boolean }) =>
+  callDomain("articles.list", { refresh: true, userRefresh: byUser });
 
 /** The articles of the group, from this computer; the server's are brought in the background. */
 export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {

@@ -21,7 +21,7 @@ const LONGEST_TITLE = 500;
 /** Changes what a document says of itself, and its text. */
 export function DocumentEditModal({ doc, onClose, onSaved, pagesNode }: Props) {
   const drag = useModalDrag();
-  const { values, field, ...kept } = useKeptFields(`document:${doc.id}`, {
+  const { values, field, draft } = useKeptFields(`document:${doc.id}`, {
     title: doc.title,
     description: doc.description ?? "",
     content: doc.content ?? "",
@@ -44,7 +44,7 @@ export function DocumentEditModal({ doc, onClose, onSaved, pagesNode }: Props) {
         content: isTouched("content") ? typed.content : newest.content,
       },
     });
-    kept.forget();
+    draft.forget();
     onSaved();
   });
 
@@ -57,7 +57,7 @@ export function DocumentEditModal({ doc, onClose, onSaved, pagesNode }: Props) {
       width={640}
       grows={false}
       drag={drag}
-      kept={kept}
+      draft={draft}
       onClose={onClose}
     >
       <Field label="Заголовок *">

@@ -46,7 +46,7 @@ export function createExport(group: string | null) {
         // A question that fails is asked again.
         const state = isOnView ? await callDomain("docs.exportStatus", { jobId }).catch(() => null) : null;
         if (state?.status === "failed") throw new Error(state.error || "ошибка сервера");
-        if (state?.status === "done") break;
+        if (state?.status === "done" && shownGroup() === group) break;
         if (state || !isOnView) answeredAt = performance.now();
         if (state) tell(`Готовим архив — ${state.progress?.done ?? 0} из ${state.progress?.total ?? count}…`);
         if (performance.now() - answeredAt > PATIENCE_MS) throw new Error("сервер не отвечает");

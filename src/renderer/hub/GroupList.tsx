@@ -4,6 +4,7 @@ import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import { removeLocalValuesOf } from "../lib/localStore.ts";
 import { ReloginModal } from "../signIn/ReloginModal.tsx";
 import { GroupRow } from "./GroupRow.tsx";
 import "./GroupList.css";
@@ -81,7 +82,10 @@ export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onE
           tone="accent"
           onConfirm={() => {
             setForgetting(null);
-            change("removeGroup", forgetting, onRefresh);
+            change("removeGroup", forgetting, () => {
+              removeLocalValuesOf(forgetting);
+              onRefresh();
+            });
           }}
           onCancel={() => setForgetting(null)}
         />

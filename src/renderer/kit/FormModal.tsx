@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { Button } from "./controls/Button.tsx";
 import { ErrorLine } from "./controls/ErrorLine.tsx";
 import { Notice } from "./controls/Notice.tsx";
+import type { KeptForm } from "./hooks/useKeptFields.ts";
 import { ModalFrame } from "./ModalFrame.tsx";
 import type { ModalDrag } from "./useModalDrag.ts";
 
@@ -19,7 +20,7 @@ type Props = {
   /** From `useModalDrag`. */
   drag?: ModalDrag;
   /** From `useKeptFields`. */
-  kept?: { isKept: boolean; forget: () => void };
+  draft?: KeptForm;
   onClose: () => void;
   children: ReactNode;
 };
@@ -32,13 +33,13 @@ export function FormModal({
   error,
   submit,
   grows = true,
-  kept,
+  draft,
   onClose,
   children,
   ...frame
 }: Props) {
   const giveUp = () => {
-    kept?.forget();
+    draft?.forget();
     onClose();
   };
   return (
@@ -62,7 +63,13 @@ export function FormModal({
         </>
       }
     >
-      {kept?.isKept && <Notice>Здесь то, что вы не успели сохранить.</Notice>}
+      {draft?.kept === "newest" && <Notice>Здесь то, что вы не успели сохранить.</Notice>}
+      {draft?.kept === "outdated" && (
+        <Notice tone="warning">
+          Здесь то, что вы не успели сохранить. С тех пор текст изменили: «Сохранить» заменит его, «Отмена»
+          оставит новый.
+        </Notice>
+      )}
       {children}
     </ModalFrame>
   );

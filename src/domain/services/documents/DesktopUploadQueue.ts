@@ -6,6 +6,7 @@ import type {
 } from "../../repositories/DocumentUploadRepository.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { NetworkError } from "../../utils/serviceErrors.ts";
+import type { ServiceDocument } from "../client/documents.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { isTitleTaken } from "../client/uploads.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
@@ -131,7 +132,7 @@ export class DesktopUploadQueue {
       await uploads.markUploaded(uploadId, serverDocumentId);
       this.#timeouts.delete(uuid);
       await this.#removeOwnFile(row);
-      if (serverDocumentId) await this.#bring(serverDocumentId);
+      if (document?.id) await this.#show(document);
       this.#emit({ type: "uploaded", uploadId, serverDocumentId, title });
       return "settled";
     } catch (error) {
@@ -170,12 +171,11 @@ export class DesktopUploadQueue {
   }
 
   /** It leaves the queue, and would be nowhere to be seen until the next sync. */
-  async #bring(serverId: number) {
-    const { client, documentSync } = this.#needs;
+  async #show(document: ServiceDocument) {
     try {
-      await documentSync.applyServerRow(await client.getDocument(serverId));
+      await this.#needs.documentSync.applyServerRow(document);
     } catch (error) {
-      console.warn("[DesktopUploadQueue] document not brought:", errorMessage(error));
+      console.warn("[DesktopUploadQueue] document comes with the next sync:", errorMessage(error));
     }
   }
 

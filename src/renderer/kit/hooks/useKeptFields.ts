@@ -4,6 +4,14 @@ import { readLocalValue, removeLocalValue, writeLocalValue } from "../../lib/loc
 import { useFields } from "./useFields.ts";
 
 type Texts = Record<string, string>;
+/** What was typed, and what stood there before. */
+type Kept = Record<string, { typed: string; over: string }>;
+
+export type KeptForm = {
+  /** Whether what was typed earlier stands in the form again; outdated when the text has been changed since. */
+  kept: "nothing" | "newest" | "outdated";
+  forget: () => void;
+};
 
 /**
  * Like `useFields`, for what takes long to write: it outlives the tab, the window and a crash, until the form is saved
@@ -12,25 +20,31 @@ type Texts = Record<string, string>;
 export function useKeptFields<Name extends string>(form: string, initial: Record<Name, string>) {
   const [begin] = useState(() => {
     const key = `form-draft:${shownGroup()}:${form}`;
-    return { key, initial, kept: changesOf(readKept(key), initial) };
+    return { key, initial: initial as Texts, texts: readKept(key, initial) };
   });
-  const fields = useFields<Name>({ ...initial, ...begin.kept });
+  const typed = Object.entries(begin.texts).map(([name, text]) => [name, text.typed]);
+  const fields = useFields<Name>({ ...initial, ...Object.fromEntries(typed) });
   const { values } = fields;
 
   useEffect(() => {
-    const changes = changesOf(values, begin.initial);
-    if (Object.keys(changes).length > 0) writeLocalValue(begin.key, JSON.stringify(changes));
-    else removeLocalValue(begin.key);
+    const { key, initial, texts } = begin;
+    const changes = Object.entries<string>(values)
+      .filter(([name, typed]) => typed !== initial[name])
+      .map(([name, typed]) => [name, { typed, over: texts[name]?.over ?? initial[name] }]);
+    if (changes.length > 0) writeLocalValue(key, JSON.stringify(Object.fromEntries(changes)));
+    else removeLocalValue(key);
   }, [values, begin]);
 
-  return {
-    ...fields,
-    isKept: Object.keys(begin.kept).length > 0,
-    forget: () => removeLocalValue(begin.key),
-  };
+  return { ...fields, draft: { kept: stateOf(begin), forget: () => removeLocalValue(begin.key) } };
 }
 
-const readKept = (key: string): Texts => JSON.parse(readLocalValue(key) || "{}");
+function readKept(key: string, initial: Texts): Kept {
+  const kept: Kept = JSON.parse(readLocalValue(key) || "{}");
+  return Object.fromEntries(Object.entries(kept).filter(([name, { typed }]) => typed !== initial[name]));
+}
 
-const changesOf = (values: Texts, initial: Texts) =>
-  Object.fromEntries(Object.entries(values).filter(([name, value]) => value !== initial[name]));
+function stateOf({ texts, initial }: { texts: Kept; initial: Texts }): KeptForm["kept"] {
+  const kept = Object.entries(texts);
+  if (kept.length === 0) return "nothing";
+  return kept.every(([name, { over }]) => over === initial[name]) ? "newest" : "outdated";
+}
