@@ -4,10 +4,10 @@ import { forbiddenImports } from "./importRules.ts";
 test.each([
   ["src/renderer/tags/TagList.tsx", 'import { save } from "../../domain/services/TagSync.ts";', false],
   ["src/renderer/tags/TagList.tsx", 'import type { Tag } from "../../domain/services/TagSync.ts";', true],
-  ["src/renderer/tags/TagList.tsx", 'import { plural } from "../../domain/utils/plural.ts";', true],
+  ["src/renderer/tags/TagList.tsx", 'import { pluralRu } from "../../domain/utils/pluralRu.ts";', true],
   ["src/domain/repositories/Tags.ts", 'import {\n  push,\n} from "../services/TagSync.ts";', false],
   ["src/domain/services/TagSync.ts", 'await import("../../main-domain/services.ts")', false],
-  ["src/domain/utils/plural.ts", 'import { join } from "node:path";\nimport "./words.ts";', false],
+  ["src/domain/utils/pluralRu.ts", 'import { join } from "node:path";\nimport "./words.ts";', false],
   ["src/renderer/tags/TagList.tsx", 'import { readFileSync } from "node:fs";', false],
   ["src/domain/db/Database.ts", 'import { join } from "node:path";\nimport "./words.ts";', true],
   ["src/domain/db/Database.ts", 'import { DatabaseSync } from "node:sqlite";', false],

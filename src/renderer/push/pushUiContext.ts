@@ -1,10 +1,9 @@
 import { isPushAboutOpenEntity } from "../../domain/utils/isPushAboutOpenEntity.ts";
 import type { NotificationPayload } from "../../domain/utils/parsePushPayload.ts";
 import { callDomain, shownGroup } from "../lib/desktopBridge.ts";
+import type { OpenEntityReport } from "./tabsForPush.ts";
 
-type OpenEntity = { kind: string; id: string };
-
-let openEntity: OpenEntity | null = null;
+let openEntity: OpenEntityReport | null = null;
 let isFocused = true;
 let isStarted = false;
 
@@ -22,7 +21,7 @@ export function startPushUiContext() {
 }
 
 /** What the window shows now; null for nothing that a notification could be about. */
-export function setPushUiEntity(kind: string | null, id: string | number | null) {
+export function setPushUiEntity(kind: OpenEntityReport["kind"] | null, id: string | number | null) {
   openEntity = kind === null || id === null ? null : { kind, id: String(id) };
   report();
 }
