@@ -53,13 +53,13 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   setPushTransport(createPushBridge(shell, windows, dispatch));
   setShortcutsTransport(createShortcutsBridge(shell));
   const isInConference = () => isRoomOpen(null, null);
-  const updater = createUpdaterBridge({
+  const updaterBridge = createUpdaterBridge({
     shell,
     dispatch,
     sendEvent: emitInto<UpdateEvents>((event) => windows.mainWindow?.page.send(CHANNELS.updateEvent, event)),
     isInConference,
   });
-  setUpdateTransport(updater);
+  setUpdateTransport(updaterBridge);
   setFullScreenSwitch((pageId, on) => {
     const window = shell.windows().find((other) => other.page.id === pageId);
     window?.setFullScreen(on);
@@ -70,5 +70,5 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   // The databases open while the first window does. What fails here is tried again by the first command, which can
   // tell of it.
   initDomain().catch(() => {});
-  return { dispatch, updater, isInConference };
+  return { dispatch, updaterBridge, isInConference };
 }

@@ -89,7 +89,7 @@ async function openApplication() {
 
   setRuntimeFacts(shell, buildInfo);
   buildAppMenu(shell, buildInfo.build);
-  const { dispatch, updater, isInConference } = connectDomain(shell, windows);
+  const { dispatch, updaterBridge, isInConference } = connectDomain(shell, windows);
   installTabChannels(shell, windows);
   installBadgeChannel(shell);
   installFilePicker(shell);
@@ -111,7 +111,7 @@ async function openApplication() {
   dispatch("push.start").catch((error: Error) => console.warn("[push] start failed:", error.message));
   // The lists show what is stored here until a later refresh succeeds.
   dispatch("chat.startupPull").catch(() => {});
-  void updater.start();
+  void updaterBridge.start();
   if (isInstalled) askForRestartWhenReplaced(shell, isInConference);
 }
 

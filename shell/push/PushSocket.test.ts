@@ -42,11 +42,11 @@ beforeEach(() => {
 
 function startSocket() {
   const log = vi.spyOn(console, "log").mockImplementation(() => {});
-  const onMessage = vi.fn(async (_message: PushServerMessage) => true);
-  const onReceived = vi.fn();
-  const push = new PushSocket({ onMessage, onReceived });
+  const onPayload = vi.fn(async (_message: PushServerMessage) => true);
+  const onMsgId = vi.fn();
+  const push = new PushSocket({ onPayload, onMsgId });
   push.start(TOPIC, ADDRESS, "m0");
-  return { push, onMessage, onReceived, logged: () => log.mock.calls.join("\n") };
+  return { push, onPayload, onMsgId, logged: () => log.mock.calls.join("\n") };
 }
 
 const newest = () => FakeWebSocket.all.at(-1) as FakeWebSocket;
@@ -80,10 +80,10 @@ test("a server that is down is asked after 5, 10, 30, 60 and 60 seconds, and fro
 });
 
 test("the server begins after the last message that is safe with all before it", async () => {
-  const { onMessage, onReceived } = startSocket();
+  const { onPayload, onMsgId } = startSocket();
   newest().open();
   expect(newest().url).toBe(`${ADDRESS}?since=m0`);
-  onMessage.mockImplementation(async ({ id }) => id !== "m2");
+  onPayload.mockImplementation(async ({ id }) => id !== "m2");
   for (const frame of [
     message("m1"),
     message("m2"),
@@ -97,17 +97,17 @@ test("the server begins after the last message that is safe with all before it",
   newest().tell(message(undefined));
   newest().tell(message(undefined));
   await vi.advanceTimersByTimeAsync(0);
-  expect(onMessage.mock.calls.map(([{ id }]) => id)).toEqual(["m1", "m2", "m3", null, null]);
-  expect(onReceived.mock.calls).toEqual([["m1"]]);
+  expect(onPayload.mock.calls.map(([{ id }]) => id)).toEqual(["m1", "m2", "m3", null, null]);
+  expect(onMsgId.mock.calls).toEqual([["m1"]]);
 
-  onMessage.mockResolvedValue(true);
+  onPayload.mockResolvedValue(true);
   newest().close();
   vi.advanceTimersByTime(5000);
   expect(newest().url).toBe(`${ADDRESS}?since=m1`);
   for (const id of ["m2", "m3", "m4"]) newest().tell(message(id));
   await vi.advanceTimersByTimeAsync(0);
-  expect(onMessage).toHaveBeenCalledTimes(6);
-  expect(onReceived.mock.calls).toEqual([["m1"], ["m4"]]);
+  expect(onPayload).toHaveBeenCalledTimes(6);
+  expect(onMsgId.mock.calls).toEqual([["m1"], ["m4"]]);
 });
 
 test.each([
@@ -122,7 +122,7 @@ test.each([
 ])("after a long silence the server is asked; it $answer", async ({ reply, messages, connects }) => {
   const ask = vi.fn(async (_address: string) => reply());
   vi.stubGlobal("fetch", ask);
-  const { onMessage } = startSocket();
+  const { onPayload } = startSocket();
   newest().open();
   await vi.advanceTimersByTimeAsync(120_000);
   expect(ask).not.toHaveBeenCalled();
@@ -131,5 +131,5 @@ test.each([
     `https://push.example/${TOPIC}/json?poll=1&since=m0`,
   ]);
   expect(FakeWebSocket.all).toHaveLength(connects);
-  expect(onMessage).toHaveBeenCalledTimes(messages);
+  expect(onPayload).toHaveBeenCalledTimes(messages);
 });

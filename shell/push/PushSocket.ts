@@ -8,9 +8,9 @@ export type PushServerMessage = { text: string; id: string | null; subject: stri
 
 type Listeners = {
   /** Tells whether the message is safe; one that is not comes again. */
-  onMessage: (message: PushServerMessage) => Promise<boolean>;
+  onPayload: (message: PushServerMessage) => Promise<boolean>;
   /** This message and all before it are safe. */
-  onReceived: (id: string) => void;
+  onMsgId: (id: string) => void;
 };
 
 const RECONNECT_DELAYS_MS = [5000, 10_000, 30_000, 60_000] as const;
@@ -41,7 +41,7 @@ export class PushSocket {
 
   /** Called again for the same topic, it leaves the connection alone. */
   start(topic: string, address: string, sinceId: string | null) {
-    this.#messages.lastId = sinceId || this.#messages.lastId;
+    this.#messages.lastMsgId = sinceId || this.#messages.lastMsgId;
     if (topic !== this.#topic) {
       this.#topic = topic;
       this.#address = address;
@@ -128,10 +128,10 @@ export class PushSocket {
     const { text, id } = message;
     // In turn, so that the history has them in their order.
     const isSafe =
-      text === "" || (await this.#inTurn(() => this.#listeners.onMessage(message)).catch(() => false));
+      text === "" || (await this.#inTurn(() => this.#listeners.onPayload(message)).catch(() => false));
     if (id === null) return;
-    const lastId = this.#messages.settle(id, isSafe ? "safe" : "lost");
-    if (lastId !== null) this.#listeners.onReceived(lastId);
+    const lastMsgId = this.#messages.settle(id, isSafe ? "safe" : "lost");
+    if (lastMsgId !== null) this.#listeners.onMsgId(lastMsgId);
   }
 
   async #watch() {
@@ -139,7 +139,7 @@ export class PushSocket {
     const isQuiet = () => Date.now() - this.#lastEventAt > STALE_MS;
     if (!socket || this.#isProbing || !(isQuiet() || this.#messages.isIncomplete)) return;
     this.#isProbing = true;
-    const isReachable = await this.#probe();
+    const isReachable = await this.#probeLiveness();
     this.#isProbing = false;
     if (socket !== this.#socket || !isQuiet()) return;
     const silence = `${Date.now() - this.#lastEventAt}ms`;
@@ -153,7 +153,7 @@ export class PushSocket {
   }
 
   /** Asks for missed messages without the socket; tells whether the server answers at all. */
-  async #probe() {
+  async #probeLiveness() {
     const address = this.#address.replace(/^ws/, "http").replace(/\/ws$/, "/json?poll=1");
     try {
       const response = await fetch(this.#withLastId(address), {
@@ -172,7 +172,7 @@ export class PushSocket {
   /** Nothing else has ever come on this topic, so without a last message all of it is wanted. */
   #withLastId(address: string) {
     const url = new URL(address);
-    url.searchParams.set("since", this.#messages.lastId ?? "all");
+    url.searchParams.set("since", this.#messages.lastMsgId ?? "all");
     return url.href;
   }
 
@@ -182,10 +182,10 @@ export class PushSocket {
   }
 }
 
-type Envelope = { event?: unknown; id?: unknown; message?: unknown; title?: unknown } | null;
+type NtfyEnvelope = { event?: unknown; id?: unknown; message?: unknown; title?: unknown } | null;
 
 /** Undefined for what is no envelope at all. */
-function parseEnvelope(frame: unknown): Envelope | undefined {
+function parseEnvelope(frame: unknown): NtfyEnvelope | undefined {
   try {
     return JSON.parse(String(frame));
   } catch {

@@ -18,9 +18,9 @@ export function createPushBridge(
   send: typeof dispatch,
 ): PushTransport {
   const socket = new PushSocket({
-    onMessage: takeMessage,
+    onPayload: takeMessage,
     // Without it the message merely comes again.
-    onReceived: (id) => void send("push.rememberMsgId", { id }).catch(() => {}),
+    onMsgId: (id) => void send("push.rememberMsgId", { id }).catch(() => {}),
   });
 
   async function takeMessage({ text, id, subject }: PushServerMessage) {
@@ -28,7 +28,7 @@ export function createPushBridge(
       const decision = await send("push.handleIncoming", { body: text, id, subject });
       // It will come again, and is told of then.
       if (decision.lost) return false;
-      if (decision.show && decision.recorded) void showCard(decision.notification);
+      if (decision.show && decision.recorded) void showNotification(decision.notification);
       const page = windows.mainWindow?.page;
       page?.send(CHANNELS.pushEvent, { kind: "message", body: text, id, subject: subject || null });
       if (decision.recorded) page?.send(CHANNELS.pushEvent, { kind: "recorded", id });
@@ -39,7 +39,7 @@ export function createPushBridge(
     }
   }
 
-  async function showCard({ title, body, priority, silent, deeplinkUrl }: NotificationCard) {
+  async function showNotification({ title, body, priority, silent, deeplinkUrl }: NotificationCard) {
     try {
       const isUrgent = priority >= URGENT_PRIORITY;
       const isClicked = await shell.showCard({ title, body, isUrgent, isSilent: silent });

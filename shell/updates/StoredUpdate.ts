@@ -14,18 +14,18 @@ export class StoredUpdate {
   readonly #file: string;
   readonly #failedPatchFile: string;
   readonly #running: Running;
-  #current: DownloadedUpdate | null;
+  #downloadedFile: DownloadedUpdate | null;
   #failed: DownloadedUpdate | null = null;
 
   constructor({ userDataFolder, running }: { userDataFolder: string; running: Running }) {
     this.#file = join(userDataFolder, "pending-update.json");
     this.#failedPatchFile = failedPatchFile(userDataFolder);
     this.#running = running;
-    this.#current = this.#restore();
+    this.#downloadedFile = this.#restorePendingMarker();
   }
 
-  get current() {
-    return this.#current;
+  get downloadedFile() {
+    return this.#downloadedFile;
   }
 
   /** What was to be installed when the application ended, although the build before still runs. */
@@ -35,16 +35,16 @@ export class StoredUpdate {
 
   /** The next start tells from it whether the installation has failed. */
   noteInstallation() {
-    writeStateFile(this.#file, { ...this.#current, installedAt: Date.now() });
+    writeStateFile(this.#file, { ...this.#downloadedFile, installedAt: Date.now() });
   }
 
   replace(update: DownloadedUpdate) {
-    this.#current = update;
+    this.#downloadedFile = update;
     writeStateFile(this.#file, update);
   }
 
   forget() {
-    this.#current = null;
+    this.#downloadedFile = null;
     removeIfPossible(this.#file);
   }
 
@@ -73,7 +73,7 @@ export class StoredUpdate {
     console.log("[updater] stale delta-failed marker removed");
   }
 
-  #restore(): DownloadedUpdate | null {
+  #restorePendingMarker(): DownloadedUpdate | null {
     const record = readStateFile(this.#file);
     if (!record) return null;
     const { isPatch, fromBuild, toBuild } = record;

@@ -9,7 +9,7 @@ import { errorMessage } from "../../src/domain/utils/errorMessage.ts";
 import { failureText } from "../../src/domain/utils/humanizeError.ts";
 import { isDiskFull } from "../../src/domain/utils/isDiskFull.ts";
 import { resolveUpdateFileUrl } from "../../src/domain/utils/updateHostGuard.ts";
-import { downloadFile } from "./downloadFile.ts";
+import { downloadToFile } from "./downloadToFile.ts";
 import { fileSize, type StoredUpdate } from "./StoredUpdate.ts";
 
 type Options = {
@@ -47,9 +47,9 @@ const DRAFT = "korvan-update.part";
 export class UpdateDownloads {
   readonly #options: Options;
   readonly #stallMs = toBuildNumber(process.env.KORVAN_UPDATE_STALL_MS) ?? STALL_TIMEOUT_MS;
-  #running: ReturnType<UpdateDownloads["download"]> | null = null;
-  #progress: UpdateEvents["download-progress"] | null = null;
-  #hasStartedQuietly = false;
+  #running: ReturnType<UpdateDownloads["downloadInstaller"]> | null = null;
+  #lastProgress: UpdateEvents["download-progress"] | null = null;
+  #quietStarted = false;
 
   constructor(options: Options) {
     this.#options = options;
@@ -61,13 +61,13 @@ export class UpdateDownloads {
 
   /** Null while no download runs. */
   get progress() {
-    return this.#progress;
+    return this.#lastProgress;
   }
 
   /** Whoever comes while a download runs shares it. Fails with a sentence for the user. */
-  download(findManifest: FindManifest): Promise<{ ok: true; path: string; isPatch?: true }> {
+  downloadInstaller(findManifest: FindManifest): Promise<{ ok: true; path: string; isPatch?: true }> {
     this.#running ??= findManifest()
-      .then((manifest) => this.#bring(manifest))
+      .then((manifest) => this.#downloadInstallerOnce(manifest))
       .catch((error) => {
         const message = humanDownloadError(error);
         this.#options.sendEvent("error", { message });
@@ -75,27 +75,28 @@ export class UpdateDownloads {
       })
       .finally(() => {
         this.#running = null;
-        this.#progress = null;
+        this.#lastProgress = null;
       });
     return this.#running;
   }
 
   /** Once in a run, unless it fails: then the next check tries again. */
-  async downloadQuietly(manifest: UpdateManifest) {
-    const { current } = this.#options.stored;
+  async startDownloadQuiet(manifest: UpdateManifest) {
+    const { downloadedFile } = this.#options.stored;
     const isHere =
-      current && isSameBuild(current, { version: manifest.version, build: manifest.build_number });
-    if (this.#hasStartedQuietly || isHere) return;
-    this.#hasStartedQuietly = true;
+      downloadedFile &&
+      isSameBuild(downloadedFile, { version: manifest.version, build: manifest.build_number });
+    if (this.#quietStarted || isHere) return;
+    this.#quietStarted = true;
     try {
-      await this.download(async () => manifest);
+      await this.downloadInstaller(async () => manifest);
     } catch (error) {
-      this.#hasStartedQuietly = false;
+      this.#quietStarted = false;
       console.warn("[updater] auto download failed:", errorMessage(error));
     }
   }
 
-  async #bring(manifest: UpdateManifest | null) {
+  async #downloadInstallerOnce(manifest: UpdateManifest | null) {
     if (!manifest?.url) throw new Error("Нет манифеста обновления");
     const { folder, isWindows, stored, findHost, sendEvent } = this.#options;
     const host = await findHost();
@@ -129,7 +130,7 @@ export class UpdateDownloads {
     const { folder, userAgent, sendEvent } = this.#options;
     await requireSpace(folder, offer.size);
     try {
-      return await downloadFile({
+      return await downloadToFile({
         url,
         target,
         draft: join(folder, DRAFT),
@@ -138,7 +139,7 @@ export class UpdateDownloads {
         expectedBytes: offer.size,
         stallMs: this.#stallMs,
         onProgress: (progress) => {
-          this.#progress = progress;
+          this.#lastProgress = progress;
           sendEvent("download-progress", progress);
         },
         onVerify: (size) => sendEvent("verifying", { size }),
@@ -153,7 +154,7 @@ export class UpdateDownloads {
 
   #choose(manifest: UpdateManifest): Offer {
     const { version, build_number, url, sha256, size } = manifest;
-    const patch = this.#findPatch(manifest);
+    const patch = this.#pickPatch(manifest);
     if (patch) {
       const [fromBuild, toBuild] = [Number(patch.fromBuild), Number(patch.toBuild)];
       return {
@@ -181,7 +182,7 @@ export class UpdateDownloads {
   }
 
   /** Packages of Linux belong to the system, which would not know of files that a patch has changed. */
-  #findPatch({ patches = [], build_number }: UpdateManifest) {
+  #pickPatch({ patches = [], build_number }: UpdateManifest) {
     const { isWindows, runningBuild, stored } = this.#options;
     if (!isWindows || runningBuild === null) return null;
     const offered = toBuildNumber(build_number);

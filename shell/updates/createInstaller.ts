@@ -44,7 +44,7 @@ export function createInstaller({ shell, stored, isInConference }: Options) {
   }
 
   function installOnQuit() {
-    const update = stored.current;
+    const update = stored.downloadedFile;
     // What nobody can verify starts only at the user's word.
     if (!update || (update.sha256 === null && !isAskedFor)) return;
     const { path, size, isPatch, sha256 } = update;
@@ -80,7 +80,7 @@ export function createInstaller({ shell, stored, isInConference }: Options) {
     if (await stored.isIntact(update)) return null;
     const isGone = fileSize(update.path) === 0;
     log(`${update.path}: ${isGone ? "файл исчез" : "файл изменился"} — состояние сброшено, нужен перекач`);
-    if (stored.current === update) stored.forget();
+    if (stored.downloadedFile === update) stored.forget();
     const error = isGone
       ? "Файл обновления удалён из папки загрузок"
       : "Файл обновления изменился после скачивания — скачайте его ещё раз";
@@ -90,7 +90,7 @@ export function createInstaller({ shell, stored, isInConference }: Options) {
   return {
     async installNow() {
       if (!isWindows) return refuse("Недоступно на этой платформе");
-      const update = stored.current;
+      const update = stored.downloadedFile;
       if (!update) return refuse(NOT_DOWNLOADED);
       const fault = await findFault(update);
       if (fault) return fault;
@@ -104,7 +104,7 @@ export function createInstaller({ shell, stored, isInConference }: Options) {
     },
 
     async openInstaller() {
-      const update = stored.current;
+      const update = stored.downloadedFile;
       if (!update) return refuse(NOT_DOWNLOADED);
       const fault = await findFault(update);
       if (fault) return fault;
@@ -119,7 +119,7 @@ export function createInstaller({ shell, stored, isInConference }: Options) {
     },
 
     async showInFolder() {
-      const path = stored.current?.path;
+      const path = stored.downloadedFile?.path;
       if (!path || fileSize(path) === 0) return refuse(NOT_FOUND);
       try {
         await shell.showItemInFolder(path);
@@ -130,7 +130,7 @@ export function createInstaller({ shell, stored, isInConference }: Options) {
     },
 
     async installCommand() {
-      const update = stored.current;
+      const update = stored.downloadedFile;
       if (!update || !(await stored.isIntact(update))) return refuse(NOT_FOUND);
       // These four a shell would read even between quotation marks.
       const path = update.path.replace(/["$`\\]/g, "\\$&");

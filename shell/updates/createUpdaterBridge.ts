@@ -102,7 +102,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
     if (manual) sendEvent("check-result", result);
     if (manifest && decision?.status === "available") {
       sendEvent("available", { manifest, mode: decision.mode });
-      if (decision.mode === "auto") void downloads.downloadQuietly(manifest);
+      if (decision.mode === "auto") void downloads.startDownloadQuiet(manifest);
     }
     return result;
   }
@@ -116,7 +116,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
   }
 
   function downloadAndInstall() {
-    return downloads.download(async () => {
+    return downloads.downloadInstaller(async () => {
       // A check without a connection takes away an offer that the screens still show.
       if (!lastManifest) await checkNow();
       return lastManifest;
@@ -138,7 +138,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
       stored.dropOldFailure();
       scheduleTimer = setInterval(checkWhenDue, HOUR_MS, "updates.isCheckDue").unref();
       // After a patch that failed the whole installer is the way on.
-      const isWithoutUpdate = stored.failed && !stored.current;
+      const isWithoutUpdate = stored.failed && !stored.downloadedFile;
       return isWithoutUpdate ? checkNow() : checkWhenDue("updates.isStartupCheckDue");
     },
     stop: () => clearInterval(scheduleTimer),
@@ -149,7 +149,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
       channel,
       manifest: lastManifest,
       decision,
-      downloaded: stored.current,
+      downloaded: stored.downloadedFile,
       downloading: downloads.isRunning,
       progress: downloads.progress,
       installedNotice,

@@ -44,17 +44,17 @@ export async function tagsSave({ id: knownId, name: givenName, description, pare
   const fields = { name, description: description?.trim() || null };
   const { id } = knownId ? await tags.update(knownId, fields) : await tags.create(fields);
   if (Array.isArray(parentIds)) await setTags(parents, id, parentIds);
-  syncQuietly();
+  tagsQuietSync();
   return { id };
 }
 
 export async function tagsDelete({ id }: { id: number }) {
   await tags.softDelete(id);
-  syncQuietly();
+  tagsQuietSync();
   return true;
 }
 
 /** What fails, or comes while another sync runs, waits for the next. */
-function syncQuietly() {
+function tagsQuietSync() {
   void syncEngine.runAllQuiet();
 }

@@ -1,13 +1,13 @@
 import type { OcrLine } from "../../utils/ocrLine.ts";
 import type { OcrModels } from "./ocrModels.ts";
 import { recognizeLine } from "./recognizeLine.ts";
-import { cropRgb, type RgbImage } from "./rgbImage.ts";
+import { cropRgb, type DecodedImage } from "./rgbImage.ts";
 
 /**
  * The detector sometimes finds one line twice, shifted sideways. Of two such readings the surer one stays;
  * it is read again across the span of both, so that neither end of the line is lost.
  */
-export async function dropShiftedTwins(models: OcrModels, page: RgbImage, lines: OcrLine[]) {
+export async function dropShiftedTwins(models: OcrModels, page: DecodedImage, lines: OcrLine[]) {
   const kept: (OcrLine | null)[] = [...lines];
   for (const [index, line] of kept.entries()) {
     if (!line) continue;
@@ -38,7 +38,7 @@ function areTwins({ frame: a }: OcrLine, { frame: b }: OcrLine) {
 /** The winner, or its line read anew over the whole span of both twins when that reads about as surely. */
 async function readAcross(
   models: OcrModels,
-  page: RgbImage,
+  page: DecodedImage,
   winner: OcrLine,
   loser: OcrLine,
 ): Promise<OcrLine> {

@@ -1,15 +1,15 @@
 import type { Frame } from "../../utils/ocrLine.ts";
-import type { RgbImage } from "./rgbImage.ts";
+import type { DecodedImage } from "./rgbImage.ts";
 
 /**
  * A slanting page with its columns shifted so that lines of this slope become level. `frameOnPage` takes a frame found
  * on the level page back to where its middle lies on the original one.
  */
-export function levelPage({ rgb, width, height }: RgbImage, slope: number) {
+export function levelPage({ rgb, width, height }: DecodedImage, slope: number) {
   const sinkAt = (x: number) => Math.round(slope * (x - width / 2));
   const margin = Math.abs(sinkAt(0));
   const sinks = Int32Array.from({ length: width }, (_, x) => sinkAt(x) - margin);
-  const level: RgbImage = {
+  const level: DecodedImage = {
     rgb: new Uint8Array(width * (height + 2 * margin) * 3).fill(255),
     width,
     height: height + 2 * margin,

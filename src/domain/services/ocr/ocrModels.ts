@@ -2,14 +2,14 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { InferenceSession } from "onnxruntime-node";
 import { createQueue } from "../../utils/createQueue.ts";
-import type { RgbImage } from "./rgbImage.ts";
+import type { DecodedImage } from "./rgbImage.ts";
 
 type Colours = readonly [red: number, green: number, blue: number];
 type ModelOutput = { data: Float32Array; dims: readonly number[] };
 
 export type OcrModels = {
-  detect: (picture: RgbImage) => Promise<ModelOutput>;
-  readLine: (picture: RgbImage) => Promise<ModelOutput>;
+  detect: (picture: DecodedImage) => Promise<ModelOutput>;
+  readLine: (picture: DecodedImage) => Promise<ModelOutput>;
   /** The height to which a line is scaled before it is read. */
   lineHeight: number;
   characters: string[];
@@ -54,7 +54,7 @@ async function runSession(session: InferenceSession, colours: { mean: Colours; d
     return ((index % 256) / 255 - (colours.mean[colour] ?? 0)) / (colours.deviation[colour] ?? 1);
   });
 
-  return ({ rgb, width, height }: RgbImage) =>
+  return ({ rgb, width, height }: DecodedImage) =>
     inTurn(async (): Promise<ModelOutput> => {
       if (input.length < rgb.length) input = new Float32Array(rgb.length);
       const planes = input.subarray(0, rgb.length);

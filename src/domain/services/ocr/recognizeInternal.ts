@@ -4,7 +4,7 @@ import { dropShiftedTwins } from "./dropShiftedTwins.ts";
 import { levelPage } from "./levelPage.ts";
 import type { OcrModels } from "./ocrModels.ts";
 import { recognizeLine } from "./recognizeLine.ts";
-import { cropRgb, grayFromRgb, type RgbImage, resizeRgbBilinear } from "./rgbImage.ts";
+import { cropRgb, type DecodedImage, grayFromRgb, resizeRgbBilinear } from "./rgbImage.ts";
 import { sharpnessFromGray } from "./sharpnessFromGray.ts";
 import { splitBandTops } from "./splitBandTops.ts";
 
@@ -20,7 +20,7 @@ const GREATEST_SLOPE = 0.25;
 type DetectedText = { boxes: DetectionBox[]; slope: number; cellWidth: number; cellHeight: number };
 
 /** Reads the lines of a page as the models see them, in reading order. */
-export async function recognizeInternal(models: OcrModels, page: RgbImage) {
+export async function recognizeInternal(models: OcrModels, page: DecodedImage) {
   const sharpnessZones = measureSharpness(page);
   const found = await runDetection(models, page);
   const slope = (found.slope * found.cellHeight) / found.cellWidth;
@@ -33,7 +33,7 @@ export async function recognizeInternal(models: OcrModels, page: RgbImage) {
   return { lines: lines.map((line) => ({ ...line, frame: frameOnPage(line.frame) })), sharpnessZones };
 }
 
-async function readLines(models: OcrModels, page: RgbImage, found: DetectedText) {
+async function readLines(models: OcrModels, page: DecodedImage, found: DetectedText) {
   const boxes = mergeDetRowBoxes(found.boxes);
   const heights = boxes.map((box) => box.bottom - box.top).sort((a, b) => a - b);
   const medianHeight = heights[Math.trunc(heights.length / 2)] ?? 0;
@@ -54,7 +54,7 @@ async function readLines(models: OcrModels, page: RgbImage, found: DetectedText)
   return dropShiftedTwins(models, page, lines);
 }
 
-function measureSharpness({ rgb, width, height }: RgbImage) {
+function measureSharpness({ rgb, width, height }: DecodedImage) {
   const scale = SHARPNESS_SIDE / Math.max(width, height);
   const smallWidth = Math.max(32, Math.trunc(width * scale));
   const smallHeight = Math.max(32, Math.trunc(height * scale));
@@ -62,7 +62,7 @@ function measureSharpness({ rgb, width, height }: RgbImage) {
   return sharpnessFromGray(grayFromRgb(small), smallWidth, smallHeight);
 }
 
-async function runDetection(models: OcrModels, { rgb, width, height }: RgbImage): Promise<DetectedText> {
+async function runDetection(models: OcrModels, { rgb, width, height }: DecodedImage): Promise<DetectedText> {
   // Small pictures are enlarged as well: the detector knows print of the size that it has on a whole page.
   const scale = DET_MAX_SIDE / Math.max(width, height);
   const toInputSide = (side: number) => Math.max(32, Math.ceil(Math.trunc(side * scale) / 32) * 32);
@@ -74,7 +74,7 @@ async function runDetection(models: OcrModels, { rgb, width, height }: RgbImage)
   return { ...dbPostprocess(map), cellWidth: width / map.width, cellHeight: height / map.height };
 }
 
-function toPixels(box: DetectionBox, { cellWidth, cellHeight }: DetectedText, page: RgbImage): Frame {
+function toPixels(box: DetectionBox, { cellWidth, cellHeight }: DetectedText, page: DecodedImage): Frame {
   const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
   const x = clamp(Math.trunc(box.left * cellWidth), 0, page.width - 1);
   const y = clamp(Math.trunc(box.top * cellHeight), 0, page.height - 1);

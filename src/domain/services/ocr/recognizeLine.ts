@@ -1,10 +1,10 @@
 import type { OcrModels } from "./ocrModels.ts";
-import { type RgbImage, resizeRgbBilinear } from "./rgbImage.ts";
+import { type DecodedImage, resizeRgbBilinear } from "./rgbImage.ts";
 
 const REC_MAX_WIDTH = 2560;
 
 /** The text of a picture that shows one line. `conf` is the mean probability of its characters. */
-export async function recognizeLine(models: OcrModels, line: RgbImage) {
+export async function recognizeLine(models: OcrModels, line: DecodedImage) {
   const height = models.lineHeight;
   const naturalWidth = Math.trunc((line.width * height) / line.height);
   const width = Math.ceil(Math.min(Math.max(8, naturalWidth), REC_MAX_WIDTH) / 8) * 8;

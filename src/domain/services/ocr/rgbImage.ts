@@ -1,7 +1,7 @@
 import type { Frame } from "../../utils/ocrLine.ts";
 
 /** Packed pixels: three bytes each, red, green, blue; rows from the top without gaps. */
-export type RgbImage = { rgb: Uint8Array; width: number; height: number };
+export type DecodedImage = { rgb: Uint8Array; width: number; height: number };
 
 /** The scaled picture; fractions of a colour value are cut off, not rounded. */
 export function resizeRgbBilinear(
@@ -71,7 +71,7 @@ function bilinearAxis(sourceLength: number, targetLength: number, stepBytes: num
   return { first, second, secondShare };
 }
 
-export function cropRgb(image: RgbImage, { x, y, width, height }: Frame): RgbImage {
+export function cropRgb(image: DecodedImage, { x, y, width, height }: Frame): DecodedImage {
   const rgb = new Uint8Array(width * height * 3);
   for (let row = 0; row < height; row++) {
     const start = ((y + row) * image.width + x) * 3;

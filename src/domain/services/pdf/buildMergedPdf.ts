@@ -44,7 +44,7 @@ export async function buildMergedPdf({ pages }: { pages: MergePageSpec[] }) {
   const hasText = pages.some((page) => page.kind === "image" && page.ocrLines?.length);
   const font = hasText ? await embedSearchableFont(document) : null;
 
-  const present: MergePageSpec[] = await copyPdfPages(document, pages);
+  const present: MergePageSpec[] = await addPdfPages(document, pages);
   for (const [position, page] of pages.entries()) {
     if (page.kind === "pdf") {
       const copiedTo = present.indexOf(page, position);
@@ -66,7 +66,7 @@ export async function buildMergedPdf({ pages }: { pages: MergePageSpec[] }) {
  * Copies all pages of a source at once: what they have in common, such as fonts, is then copied once too. Answers the
  * pages in the order in which they stand in the document for now.
  */
-async function copyPdfPages(document: PDF, pages: MergePageSpec[]) {
+async function addPdfPages(document: PDF, pages: MergePageSpec[]) {
   const bySource = Map.groupBy(
     pages.filter((page) => page.kind === "pdf"),
     (page) => page.bytes,

@@ -3,13 +3,13 @@ import { join } from "node:path";
 import type { EmbeddedFont, PDF } from "@libpdf/core";
 import { resourcesBase } from "../../../platform/resourcesBase.ts";
 
-let fontBytes: Uint8Array | null = null;
+let notoSansBytes: Uint8Array | null = null;
 
 /** A font with Cyrillic letters; null when it is missing: pages are worth having without their text, too. */
 export async function embedSearchableFont(document: PDF) {
   try {
-    fontBytes ??= await readFile(join(resourcesBase(), "fonts", "NotoSans-Regular.ttf"));
-    return document.embedFont(fontBytes);
+    notoSansBytes ??= await readFile(join(resourcesBase(), "fonts", "NotoSans-Regular.ttf"));
+    return document.embedFont(notoSansBytes);
   } catch {
     return null;
   }

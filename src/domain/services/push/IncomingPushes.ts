@@ -84,7 +84,7 @@ export class IncomingPushes {
     if (await this.#isUnwantedOwnConference(parsed, group, switches)) {
       return { ...outcome, show: false, reason: "own-conference" };
     }
-    if (this.#isViewed(parsed)) return { ...outcome, show: false, reason: "viewing" };
+    if (this.#isViewingPushSubject(parsed)) return { ...outcome, show: false, reason: "viewing" };
     const subject = message.subject?.trim() ?? "";
     const notification = cardOf(parsed, subject, { silent: !switches.pushSimpleSound });
     return { ...outcome, show: true, subject, notification, id: message.id ?? null };
@@ -127,7 +127,7 @@ export class IncomingPushes {
     return { localId: row.id, isCreator: userId !== null && creatorId === Number(userId) };
   }
 
-  #isViewed(payload: NotificationPayload) {
+  #isViewingPushSubject(payload: NotificationPayload) {
     const { group, focused } = this.#uiContext;
     const isOfOtherGroup = payload.group !== null && group !== null && payload.group !== group;
     return focused && !isOfOtherGroup && isPushAboutOpenEntity(payload, this.#uiContext);

@@ -38,14 +38,14 @@ export function createTagSync({ tags, client, ...needs }: Needs) {
     try {
       return await client.createTag(tag);
     } catch (error) {
-      const existing = isDuplicate(error) && (await resolveByName(tag));
+      const existing = isDuplicate(error) && (await tryResolveByName(tag));
       if (!existing) throw error;
       return existing;
     }
   }
 
   /** Null when the server has no tag of exactly this name. */
-  async function resolveByName({ id, name, description, updated_at }: TagRow) {
+  async function tryResolveByName({ id, name, description, updated_at }: TagRow) {
     try {
       const { items } = await client.getTags({ search: name, page: 1, limit: 50 });
       const found = items.find((item) => item.name === name);

@@ -28,7 +28,7 @@ const HEAD_LIMIT_MS = 60_000;
 const PROGRESS_INTERVAL_MS = 150;
 
 /** Answers how many bytes have come. A failure leaves the file that was there before. */
-export async function downloadFile(download: Download) {
+export async function downloadToFile(download: Download) {
   const { url, target, draft, userAgent, sha256, expectedBytes, stallMs, onProgress, onVerify } = download;
   const deadline = new Deadline();
   onProgress({ percent: 0, received: 0, total: expectedBytes });
