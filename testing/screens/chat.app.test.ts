@@ -96,6 +96,23 @@ test("a question that did not reach the server comes back to the field, and stan
   expect(dialog.messages.map(({ content }) => content).slice(2)).toEqual(["А по качеству?", "Семь дней"]);
 });
 
+test("a lost question waits in its dialog for whoever has left that, or closed the window", async () => {
+  running.service.switches.push({ match: "POST", status: 503, delayMs: 500 });
+  await ask("А по качеству?");
+  await button("Новый диалог").click();
+  await openDialog();
+  await expect.poll(() => field().inputValue(), { timeout: 40_000 }).toBe("А по качеству?");
+
+  await ask("А по цене?");
+  await page.reload();
+  await expect
+    .poll(() => page.evaluate(() => window.desktop.domain("chat.isBusy")), { timeout: 40_000 })
+    .toBe(false);
+  await button("AI-помощник").click();
+  await openDialog();
+  await expect.poll(() => field().inputValue()).toBe("А по цене?");
+});
+
 test("a changed question gives back what was being written, which is still there after a reload", async () => {
   await field().fill("Черновик вопроса");
   await button("Изменить сообщение").click();

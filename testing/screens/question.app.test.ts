@@ -88,6 +88,24 @@ test("a question whose dialog comes too late waits in its field", async () => {
   expect(await question().inputValue()).toBe("А если задержат?");
 });
 
+test("a question whose dialog was left before it had opened waits there", async () => {
+  const { switches } = running.service;
+  switches.push({ match: "GET /g/sales/api/v1/dialogs/", delayMs: 1500 });
+  await question().fill("Кто подписал акт?");
+  await question().press("Enter");
+  const field = page.getByRole("textbox", { name: "Вопрос…" });
+  await field.waitFor();
+  await button("Новый диалог").first().click();
+  await question().waitFor();
+  switches.length = 0;
+  await page
+    .getByRole("listitem")
+    .getByRole("button", { name: /^Новый диалог/ })
+    .first()
+    .click();
+  await expect.poll(() => field.inputValue()).toBe("Кто подписал акт?");
+});
+
 /** A dialog whose answer quotes the contract with the supplier. */
 async function openAnswered() {
   const { group } = running;

@@ -106,9 +106,22 @@ test.each<{ name: string; here: Line[]; there: Line[]; merged: string[] }>([
       ["!", "a1", "Семь", 30],
       ["?", null, "Цена?", 11],
       ["?", null, "Вес?", 9],
+      ["?", null, "Объём?", 8],
     ],
     there: [["?", "q1", "Срок?", 30]],
-    merged: ["q1 Срок?", " Вес?"],
+    merged: ["q1 Срок?", " Вес?", " Объём?"],
+  },
+  {
+    name: "a question that waits to be sent stays, however old it is",
+    here: [
+      ["?", "q1", "Срок?", 300],
+      ["?", null, "Цена?", 200],
+    ],
+    there: [
+      ["?", "q1", "Срок?", 300],
+      ["!", "a1", "Семь дней", 299],
+    ],
+    merged: ["q1 Срок?", " Цена?", "a1 Семь дней"],
   },
   {
     name: "an answer of which the server has nothing stays, a second copy goes",

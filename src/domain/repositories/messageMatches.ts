@@ -109,7 +109,8 @@ export function matchMessages(rows: ComparedMessage[], messages: ServerMessage[]
 
 /**
  * Finds the rows that the server has no longer, or never got. What it has just not stored yet is younger than
- * `unnamedSince`. An answer of which it kept nothing stays: nobody else has it.
+ * `unnamedSince`. What nobody else has stays: an answer of which the server kept nothing, and a question that still
+ * waits to be sent, which can only be the last.
  */
 export function findLost(rows: ComparedMessage[], messages: ServerMessage[], unnamedSince: number) {
   const listed = new Set(messages.map(({ uuid }) => uuid));
@@ -118,9 +119,10 @@ export function findLost(rows: ComparedMessage[], messages: ServerMessage[], unn
   const answered = new Set(
     messages.filter(({ role }) => role === "assistant").map((answer) => questions.get(answer)?.uuid),
   );
+  const lastQuestion = rows.findLast(({ role }) => role === "user");
   return rows.filter((row) => {
     if (row.uuid) return !listed.has(row.uuid);
-    if (!(Date.parse(row.created_at) < unnamedSince)) return false;
+    if (row === lastQuestion || !(Date.parse(row.created_at) < unnamedSince)) return false;
     const question = questionRows.get(row)?.uuid;
     return row.role !== "assistant" || (!isStopped(row) && question && answered.has(question));
   });

@@ -69,7 +69,10 @@ export function ChatScreen(props: Props) {
   const { state, dispatch, answer, reload, showFailure } = useDialog({
     dialogId,
     group: groupShort,
-    onOpened: () => props.prefillQuery?.trim() && send(),
+    onOpened(unsentQuestion) {
+      if (props.prefillQuery?.trim()) send();
+      else if (unsentQuestion) input.giveBack(unsentQuestion);
+    },
     onChange: follow,
   });
   const { dialog, messages, isStreaming, pause } = state;
@@ -88,10 +91,8 @@ export function ChatScreen(props: Props) {
   function follow({ kind, payload }: DialogChange) {
     if (kind === "done") reading.read(payload.message.content);
     // Only the screen that has asked can ask again.
-    if (kind === "affordance" && asking.hasAsked("")) dispatch({ kind: "offer-closed", payload: {} });
-    if (kind === "error" && payload.question && asking.hasAsked(payload.question)) {
-      input.giveBack(payload.question);
-    }
+    if (kind === "affordance" && !asking.hasAsked()) dispatch({ kind: "offer-closed", payload: {} });
+    if (kind === "error" && payload.question) input.giveBack(payload.question);
   }
 
   function send() {

@@ -1,4 +1,3 @@
-import { onChatEvent } from "../lib/desktopBridge.ts";
 import { readLocalValue, removeLocalValue, writeLocalValue } from "../lib/localStore.ts";
 
 /** What somebody has begun to ask, as it was when he left. */
@@ -10,10 +9,3 @@ export function writeDraft(key: string, text: string) {
 }
 
 export const dialogDraftKey = (group: string, dialogId: number) => `chat-draft:${group}:d${dialogId}`;
-
-// Whoever has left the dialog meanwhile finds a question there that has not reached the server.
-onChatEvent(({ kind, payload }) => {
-  if (kind !== "error" || !payload.question || !payload.group) return;
-  const key = dialogDraftKey(payload.group, payload.dialogId);
-  if (!readDraft(key)) writeDraft(key, payload.question);
-});

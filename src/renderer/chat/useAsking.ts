@@ -51,8 +51,8 @@ export function useAsking({ dialogId, options, onSent, onFailed }: Needs) {
   return {
     ask,
     askAgainAtLength: () => ask(last.current, AT_MORE_LENGTH),
-    /** Other windows, and earlier screens, hear of the same dialog. */
-    hasAsked: (question: string) => question === last.current,
+    /** Other windows, and earlier screens, ask in the same dialog. */
+    hasAsked: () => last.current !== "",
     tagWarn,
   };
 }

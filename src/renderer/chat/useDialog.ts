@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useReducer, useRef, useState } from "react";
-import { DIALOG_MISSING } from "../../domain/utils/chat.ts";
+import { DIALOG_MISSING, type OpenedDialog } from "../../domain/utils/chat.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
 import { changeDialog, type DialogChange, UNREAD_DIALOG } from "./dialogState.ts";
@@ -9,8 +9,8 @@ type Options = {
   dialogId: number;
   /** Local ids are unique only within it. */
   group: string | undefined;
-  /** The messages have been read for the first time. */
-  onOpened: () => void;
+  /** The messages have been read for the first time. The last question may have failed to reach the server. */
+  onOpened: (unsentQuestion: string | null) => void;
   /** Once more for whatever else happens in the dialog. */
   onChange: (change: DialogChange) => void;
 };
@@ -21,15 +21,14 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
   const [answer] = useState(() => new GrowingAnswer());
   const newestRead = useRef(0);
 
-  /** Answers the server's id of the dialog when an answer is still on its way there. */
   const read = useCallback(
     async ({ userAction = false } = {}) => {
       const turn = ++newestRead.current;
-      const { resumable, ...opened } = await callDomain("chat.getMessages", { dialogId, userAction });
+      const opened = await callDomain("chat.getMessages", { dialogId, userAction });
       // What has been read of it so far stays on the screen.
       if (!opened.dialog) throw new Error(DIALOG_MISSING);
       if (turn === newestRead.current) dispatch({ kind: "opened", payload: opened });
-      return resumable ? opened.dialog.server_id : null;
+      return opened;
     },
     [dialogId],
   );
@@ -56,9 +55,10 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
       // The whole dialog tells why it cannot be read.
       .catch(() => {});
     try {
-      const dialogServerId = await read();
+      const opened = await read();
       if (signal.aborted) return;
-      onOpened();
+      onOpened(findUnsent(opened));
+      const dialogServerId = opened.resumable && opened.dialog?.server_id;
       if (dialogServerId) await callDomain("chat.resumeActiveJob", { dialogId, dialogServerId });
     } catch (error) {
       showFailure(error);
@@ -88,4 +88,10 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
   }, [answer]);
 
   return { state, dispatch, answer, reload, showFailure };
+}
+
+/** One that is just being sent belongs to an answer that is on its way. */
+function findUnsent({ messages, resumable }: OpenedDialog) {
+  const last = messages.at(-1);
+  return last?.role === "user" && !last.uuid && !resumable ? last.content : null;
 }

@@ -20,7 +20,9 @@ export function useQuestionText(draftKey: string, { prefillQuery, prefillDraft }
   }));
   const { text, edited } = input;
 
-  const lastDraft = useRef(text);
+  // A question to be sent waits for its dialog to open, and stands nowhere else until then. Any other first text is kept
+  // once it changes.
+  const lastDraft = useRef(prefillQuery?.trim() ? null : text);
   useEffect(() => {
     if (edited || text === lastDraft.current) return;
     lastDraft.current = text;
