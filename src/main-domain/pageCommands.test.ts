@@ -80,7 +80,8 @@ test("pages of the server's file are put in another order, turned, removed and a
 });
 
 test("the photos of a document made here serve its pages until the file comes from elsewhere", async () => {
-  const { dispatch, group, idOf, preview, photo, pdf, inSales, scanSessions } = await startPages();
+  const { dispatch, group, idOf, preview, photo, pdf, inSales, scanSessions, documentFolders } =
+    await startPages();
   const image = { kind: "image", path: photo, ext: "png" };
   const merged = await dispatch("docs.uploadMerged", {
     title: "Папка",
@@ -105,6 +106,7 @@ test("the photos of a document made here serve its pages until the file comes fr
   await dispatch("docs.replaceFilePages", { id, items: [third, second] });
   expect(await kinds()).toEqual(["image", "pdf"]);
   const session = await inSales(() => scanSessions.forServerDocument(document.id));
+  expect(readdirSync(documentFolders.scanPagesDir)).toHaveLength(1);
   rmSync(session?.pages[0]?.image_uri ?? "");
   expect(await kinds()).toEqual(["pdf", "pdf"]);
 

@@ -1,8 +1,14 @@
 import { randomUUID } from "node:crypto";
+import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { DocumentUploadRepository } from "../../repositories/DocumentUploadRepository.ts";
-import type { ScanSessionInfo, ScanSessionRepository } from "../../repositories/ScanSessionRepository.ts";
+import type {
+  ScanPage,
+  ScanSessionInfo,
+  ScanSessionRepository,
+} from "../../repositories/ScanSessionRepository.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { isOwnTempFile } from "./documentFolders.ts";
 import type { PreparedPage } from "./MergePages.ts";
 import { writeOwnFile } from "./writeOwnFile.ts";
 
@@ -54,11 +60,12 @@ export class ScanRecords {
   /** After the document was given a whole new list of pages. One without a session keeps having none. */
   async replacePages(serverId: number, title: string, pages: PreparedPage[], filesize: number) {
     const { uploads, scanSessions } = this.#needs;
-    const { session } = (await scanSessions.forServerDocument(serverId)) ?? {};
+    const { session, pages: formerPages = [] } = (await scanSessions.forServerDocument(serverId)) ?? {};
     if (!session?.document_upload_id) return;
     await scanSessions.deleteForUpload(session.document_upload_id);
     await this.recordScanSession(session.document_upload_id, session.title || title, pages);
     await uploads.updateFilesize(session.document_upload_id, filesize);
+    await this.#removePhotos(formerPages);
   }
 
   async #addPages(sessionId: number, pages: PreparedPage[], before: number) {
@@ -88,6 +95,16 @@ export class ScanRecords {
     } catch (error) {
       console.warn("[main-domain] scan photo persist failed:", errorMessage(error));
       return null;
+    }
+  }
+
+  async #removePhotos(formerPages: ScanPage[]) {
+    // A page whose photo could not be written anew goes on with the former one.
+    const needed = await this.#needs.scanSessions.pictures();
+    for (const { image_uri: path } of formerPages) {
+      if (needed.includes(path) || !isOwnTempFile(path, this.#needs.scanPagesDir)) continue;
+      // What cannot be removed takes up room and does no other harm.
+      await rm(path, { force: true }).catch(() => {});
     }
   }
 }
