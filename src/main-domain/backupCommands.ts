@@ -14,7 +14,6 @@ import {
   preferences,
   push,
 } from "./services.ts";
-import { announceRestoredData } from "./sinks.ts";
 
 type BackupRef = { uri?: string; fileName?: string } | null | undefined;
 
@@ -52,7 +51,6 @@ export async function backupsCreate() {
 export async function backupsRestore(payload: BackupRef) {
   if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
   const result = await backupRestore.restoreFromBackup(payload.uri);
-  announceRestoredData();
   // Notifications are for the groups that are connected now.
   void push.syncSubscription();
   await preferences.setLastRestoreAt(Date.now()).catch((error) => {

@@ -35,7 +35,14 @@ import type { Host } from "../platform/Host.ts";
 import { resourcesBase } from "../platform/resourcesBase.ts";
 import { SecureStore } from "../platform/SecureStore.ts";
 import { SQLite } from "../platform/SQLite.ts";
-import { announceDamage, emitChatEvent, emitVoiceEvent, isRoomOpen, pushTransport } from "./sinks.ts";
+import {
+  announceDamage,
+  announceRestoredData,
+  emitChatEvent,
+  emitVoiceEvent,
+  isRoomOpen,
+  pushTransport,
+} from "./sinks.ts";
 
 // Every service and repository of the domain layer is created here, once, when the layer is loaded. Each gets what it
 // needs from the lines above it; a subject with several parts has a builder beside them. Creating one opens no
@@ -94,6 +101,7 @@ export const { backupFolder, backups, backupPreview, backupRestore, dailyBackup,
     groupManager,
     documentsFolder: () => host().documentsFolder,
     announceDamage,
+    announceRestoredData,
   });
 export const contactBook = new ContactBook({
   openSharedDb: () => shared.open(),

@@ -22,6 +22,8 @@ type Needs = {
   credentials: CredentialsCompanion;
   credentialsMirror: CredentialsMirrorRepository;
   damageNews: DamageNews;
+  /** Tells the windows that the rows which they show were replaced. */
+  announce: () => void;
 };
 
 type Options = {
@@ -38,13 +40,14 @@ export class BackupRestore {
   readonly #credentials: CredentialsCompanion;
   readonly #credentialsMirror: CredentialsMirrorRepository;
   readonly #damageNews: DamageNews;
+  readonly #announce: Needs["announce"];
   readonly #inTurn = createQueue();
   /** While a restore replaces the data, this file tells from which backup. */
   readonly #noteAddress: string;
   #completion: Promise<void> | null = null;
 
   constructor(needs: Needs) {
-    const { files, sqlite, database, backups, credentials, credentialsMirror, damageNews } = needs;
+    const { files, sqlite, database, backups, credentials, credentialsMirror, damageNews, announce } = needs;
     this.#files = files;
     this.#sqlite = sqlite;
     this.#database = database;
@@ -52,6 +55,7 @@ export class BackupRestore {
     this.#credentials = credentials;
     this.#credentialsMirror = credentialsMirror;
     this.#damageNews = damageNews;
+    this.#announce = announce;
     this.#noteAddress = `${databasesFolder(files)}restore.txt`;
   }
 
@@ -119,6 +123,8 @@ export class BackupRestore {
     const credsRestored = await this.#credentials.restoreCredentialsState(backupUri);
     console.log("[DatabaseService] Creds restore:", credsRestored ? "ok" : "no sidecar");
     await this.#credentialsMirror.renewRows();
+    // Before anything else can fail.
+    this.#announce();
     await this.#damageNews.report({
       place: "backup",
       shared: !hasShared,

@@ -27,12 +27,13 @@ type Needs = {
   groupManager: GroupManager;
   documentsFolder: () => string;
   announceDamage: () => void;
+  announceRestoredData: () => void;
 };
 
 /** Everything that makes, lists and restores backups. */
 export function createBackupServices(needs: Needs) {
   const { files, secureStore, sqlite, database, credentialsMirror, preferences, groupCredentials } = needs;
-  const { groupManager, documentsFolder, announceDamage } = needs;
+  const { groupManager, documentsFolder, announceDamage, announceRestoredData } = needs;
   const downloads = new DocumentDownloadStorage({ files });
   const backupFolder = new BackupFolder({ files, secureStore, downloads, documentsFolder });
   const credentials = new CredentialsCompanion({ files, secureStore, preferences, groupCredentials });
@@ -59,6 +60,7 @@ export function createBackupServices(needs: Needs) {
       credentials,
       credentialsMirror,
       damageNews,
+      announce: announceRestoredData,
     }),
     damageNews,
     dailyBackup: new DailyBackup({ secureStore, createBackup: () => backups.createDailyBackup() }),
