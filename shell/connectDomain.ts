@@ -38,7 +38,7 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
     shellVersion: () => shell.process.versions.chromium ?? null,
   });
   const speechCommands = createSpeechCommands({
-    bridge: new VoiceBridge({
+    voiceBridge: new VoiceBridge({
       emit: emitVoiceEvent,
       log: createVoiceLog(join(shell.folder("userData"), "logs")),
     }),

@@ -63,7 +63,7 @@ export class Room {
   /** A quit waits for the user to leave. */
   #quitWaits = false;
   #exitBurst = 0;
-  #probing: NodeJS.Timeout | undefined;
+  #exitWatchTimer: NodeJS.Timeout | undefined;
 
   constructor(options: Options) {
     const { shell, url, title } = options;
@@ -83,7 +83,7 @@ export class Room {
       onFailure: () => this.#closeUnopened(),
     });
     this.#watch(this.#window);
-    this.#probing = setTimeout(() => this.#watchRoomOver(), PROBE_MS);
+    this.#exitWatchTimer = setTimeout(() => this.#watchRoomOver(), PROBE_MS);
   }
 
   get window(): DesktopWindow {
@@ -151,8 +151,11 @@ export class Room {
     if (verdict === "exit") this.#closeAsExit();
     if (verdict === "ended") this.#finishEnded();
     if (this.#closedNotified) return;
-    clearTimeout(this.#probing);
-    this.#probing = setTimeout(() => this.#watchRoomOver(), this.#exitBurst > 0 ? QUICK_PROBE_MS : PROBE_MS);
+    clearTimeout(this.#exitWatchTimer);
+    this.#exitWatchTimer = setTimeout(
+      () => this.#watchRoomOver(),
+      this.#exitBurst > 0 ? QUICK_PROBE_MS : PROBE_MS,
+    );
     this.#exitBurst = Math.max(0, this.#exitBurst - 1);
   }
 
@@ -234,7 +237,7 @@ export class Room {
   #tearDown() {
     this.#isGone = true;
     this.#closedNotified = true;
-    clearTimeout(this.#probing);
+    clearTimeout(this.#exitWatchTimer);
     for (const child of this.#breakoutChildren) child.destroy();
     if (this.#hasOpened) this.#options.onOver(this.#closeReason);
     this.#options.onClosed({ isQuitting: this.#quitWaits });

@@ -27,7 +27,7 @@ export class VoiceBridge {
   readonly #worker: VoiceProcess;
 
   #loadedEngine: VoiceEngineId | null = null;
-  readonly #engineWaits = new Set<PromiseWithResolvers<void>>();
+  readonly #initWaiters = new Set<PromiseWithResolvers<void>>();
   /** Tells the user that this build cannot speak; once known, it stays so. */
   #engineUnavailable: string | null = null;
   #pipeline: VoiceReports["tts:ready"]["pipeline"] | undefined;
@@ -37,7 +37,7 @@ export class VoiceBridge {
   /** The request whose sound is wanted. */
   #spokenReqId: number | null = null;
   #speaking = new AbortController();
-  #watchdog: NodeJS.Timeout | undefined;
+  #speakWatchdog: NodeJS.Timeout | undefined;
 
   constructor({ emit, log, workerFile = WORKER_FILE }: Options) {
     this.#emit = emit;
@@ -125,14 +125,14 @@ export class VoiceBridge {
   }
 
   async #initEngine({ engineId, paths }: SpeechEngine) {
-    const isLoaded = this.#loadedEngine === engineId && this.#engineWaits.size === 0;
+    const isLoaded = this.#loadedEngine === engineId && this.#initWaiters.size === 0;
     await this.#worker.ensureWorker();
     // The voice process also looks whether the files of the engine have changed.
     this.#worker.post("tts:init", { engineId, paths, sid: paths.voicesSid });
     if (isLoaded) return;
 
     const wait = Promise.withResolvers<void>();
-    this.#engineWaits.add(wait);
+    this.#initWaiters.add(wait);
     const limit = this.#worker.limitWait(ANSWER_LIMIT_MS, () => {
       this.#log("таймаут инициализации движка (60с)");
       wait.reject(new Error("Голосовой движок не ответил (таймаут инициализации)"));
@@ -142,7 +142,7 @@ export class VoiceBridge {
       this.#loadedEngine = engineId;
     } finally {
       clearTimeout(limit);
-      this.#engineWaits.delete(wait);
+      this.#initWaiters.delete(wait);
     }
   }
 
@@ -153,14 +153,14 @@ export class VoiceBridge {
 
   #forgetSpeech() {
     this.#spokenReqId = null;
-    clearTimeout(this.#watchdog);
+    clearTimeout(this.#speakWatchdog);
   }
 
   /** Counts the time from the latest sign of this request. */
   #watchSpeech(reqId: number) {
     this.#forgetSpeech();
     this.#spokenReqId = reqId;
-    this.#watchdog = this.#worker.limitWait(SPEAK_WATCHDOG_MS, () => {
+    this.#speakWatchdog = this.#worker.limitWait(SPEAK_WATCHDOG_MS, () => {
       this.#forgetSpeech();
       this.#lastState = "error";
       this.#log(`tts-воркер молчит после speak (req ${reqId}) — watchdog ${SPEAK_WATCHDOG_MS / 1000}с`);
@@ -206,7 +206,7 @@ export class VoiceBridge {
     this.#pipeline = pipeline;
     this.#log(`tts:ready (engine=${engineId}, pipeline=${pipeline})`);
     this.#emit("tts-state", { state: this.#lastState, engineId, pipeline, init: true });
-    for (const wait of this.#engineWaits) wait.resolve();
+    for (const wait of this.#initWaiters) wait.resolve();
   }
 
   #onEngineError({ engineId, message }: VoiceReports["tts:error"]) {
@@ -234,7 +234,7 @@ export class VoiceBridge {
   }
 
   #refuseWaits(error: Error) {
-    for (const wait of this.#engineWaits) wait.reject(error);
+    for (const wait of this.#initWaiters) wait.reject(error);
   }
 }
 

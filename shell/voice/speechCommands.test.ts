@@ -8,7 +8,7 @@ import { VoiceBridge } from "./VoiceBridge.ts";
 
 test("without an installed voice nothing is started", async () => {
   const commands = createSpeechCommands({
-    bridge: new VoiceBridge({ emit: () => {}, log: () => {} }),
+    voiceBridge: new VoiceBridge({ emit: () => {}, log: () => {} }),
     resolveEngine: async () => ({ ok: false, reason: "no_bundle" }),
     resourcesFolder: "",
   });

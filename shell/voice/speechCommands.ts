@@ -7,7 +7,7 @@ import { noBundle, type VoiceBridge } from "./VoiceBridge.ts";
 type Nothing = Record<never, never>;
 type Voice = { voiceId?: string };
 type Options = {
-  bridge: VoiceBridge;
+  voiceBridge: VoiceBridge;
   resolveEngine: (request: Voice & { text?: string }) => Promise<ResolvedVoiceEngine>;
   resourcesFolder: string;
 };
@@ -15,7 +15,7 @@ type Options = {
 export type SpeechCommands = ReturnType<typeof createSpeechCommands>;
 
 /** Commands that the main process answers itself, because the voice process belongs to it. */
-export function createSpeechCommands({ bridge, resolveEngine, resourcesFolder }: Options) {
+export function createSpeechCommands({ voiceBridge, resolveEngine, resourcesFolder }: Options) {
   async function engineFor(request: Voice & { text?: string }) {
     const engine = await resolveEngine(request);
     if (!engine.ok) throw noBundle("Голосовой пакет не установлен");
@@ -23,15 +23,15 @@ export function createSpeechCommands({ bridge, resolveEngine, resourcesFolder }:
   }
 
   return {
-    "voice.ttsSpeak": orEmpty((request: Voice & { text: string }) => bridge.speak(engineFor(request))),
-    "voice.ttsPreload": orEmpty((request: Voice) => bridge.preload(engineFor(request))),
-    "voice.ttsStop": (_: Nothing) => bridge.stop(),
-    "voice.ttsStatus": async (_: Nothing) => bridge.status(),
+    "voice.ttsSpeak": orEmpty((request: Voice & { text: string }) => voiceBridge.speak(engineFor(request))),
+    "voice.ttsPreload": orEmpty((request: Voice) => voiceBridge.preload(engineFor(request))),
+    "voice.ttsStop": (_: Nothing) => voiceBridge.stop(),
+    "voice.ttsStatus": async (_: Nothing) => voiceBridge.status(),
     "voice.sttStart": (_: Nothing) =>
-      bridge.sttStart({ modelDir: join(resourcesFolder, "models", "sherpa-ru") }),
-    "voice.sttFeed": ({ samples }: { samples: Samples }) => bridge.sttFeed({ samples }),
-    "voice.sttFinish": (_: Nothing) => bridge.sttFinish(),
-    "voice.sttCancel": (_: Nothing) => bridge.sttCancel(),
+      voiceBridge.sttStart({ modelDir: join(resourcesFolder, "models", "sherpa-ru") }),
+    "voice.sttFeed": ({ samples }: { samples: Samples }) => voiceBridge.sttFeed({ samples }),
+    "voice.sttFinish": (_: Nothing) => voiceBridge.sttFinish(),
+    "voice.sttCancel": (_: Nothing) => voiceBridge.sttCancel(),
   };
 }
 

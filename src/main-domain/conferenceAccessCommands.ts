@@ -1,7 +1,7 @@
 import type { MemberRole } from "../domain/services/client/conferences.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
-import { conferenceInviteBlock } from "./conferenceInviteBlock.ts";
+import { confInviteBlock } from "./confInviteBlock.ts";
 import { requireServerConference } from "./requireServerConference.ts";
 import { conferences, savrionClient } from "./services.ts";
 
@@ -18,7 +18,7 @@ type Member = Conference & { userId: number; role?: "moderator" | "watcher" };
 /** The link that was sent to people until now lets nobody in any more. */
 export async function confRegenLink({ id, kind }: Conference & { kind: LinkKind }) {
   const conference = await requireServerConference(id);
-  const { canManageLinks } = await conferenceInviteBlock(conference);
+  const { canManageLinks } = await confInviteBlock(conference);
   if (!canManageLinks) throw new Error("Ссылки может менять только админ или модератор видеоконференции");
 
   if (kind === "moderator") {
@@ -29,7 +29,7 @@ export async function confRegenLink({ id, kind }: Conference & { kind: LinkKind 
     await conferences.setLinkHash(id, { guestLinkHash: hashOf(answer?.guest_url) });
   }
   const renewed = (await conferences.getById(id)) ?? conference;
-  return { conference: renewed, ...(await conferenceInviteBlock(renewed)) };
+  return { conference: renewed, ...(await confInviteBlock(renewed)) };
 }
 
 function hashOf(path: string | undefined) {
@@ -41,18 +41,18 @@ function hashOf(path: string | undefined) {
 export async function confMemberAdd({ id, userId, role }: Member) {
   const { server_id } = await requireServerConference(id);
   await savrionClient.addConferenceMember(server_id, userId, listOf(role));
-  return readMembers(id, server_id);
+  return confRefreshMembers(id, server_id);
 }
 
 export async function confMemberRemove({ id, userId, role }: Member) {
   const { server_id } = await requireServerConference(id);
   await savrionClient.removeConferenceMember(server_id, userId, listOf(role));
-  return readMembers(id, server_id);
+  return confRefreshMembers(id, server_id);
 }
 
 const listOf = (role: Member["role"]): MemberRole => (role === "watcher" ? "watchers" : "moderators");
 
-async function readMembers(id: number, serverId: number) {
+async function confRefreshMembers(id: number, serverId: number) {
   try {
     await conferences.updateServerControlledFields(id, await savrionClient.getConference(serverId));
   } catch (error) {

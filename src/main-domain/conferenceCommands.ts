@@ -12,7 +12,7 @@ import { CONFERENCE_DELETED } from "../domain/utils/conferenceDeleted.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { statusOf } from "../domain/utils/serviceErrors.ts";
 import { backgroundPull } from "./backgroundPull.ts";
-import { type ConferenceInviteBlock, conferenceInviteBlock } from "./conferenceInviteBlock.ts";
+import { type ConferenceInviteBlock, confInviteBlock } from "./confInviteBlock.ts";
 import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { requireServerConference } from "./requireServerConference.ts";
@@ -77,27 +77,27 @@ export async function confGet({ id }: Conference): Promise<ConferenceGetResult> 
     conference,
     recordings: await conferences.getRecordings(id),
     tags: await conferences.getTags(id),
-    ...(await conferenceInviteBlock(conference)),
+    ...(await confInviteBlock(conference)),
   };
 }
 
 /** The conferences that were asked for on their own, by group and id. */
-const asked = new Set<string>();
+const confLinkFetchTried = new Set<string>();
 
 /** The server's list leaves out links and names. A screen reads its conference again and again, so one try must do. */
 async function completeOnce(conference: ConferenceRow) {
   const { id, server_id, guest_link_hash, moderator_link_hash, moderators_info } = conference;
   const key = `${requireWindowGroup()} ${id}`;
   const isComplete = guest_link_hash && moderator_link_hash && moderators_info;
-  if (!server_id || isComplete || asked.has(key) || isOfflineCooldown()) return;
-  asked.add(key);
+  if (!server_id || isComplete || confLinkFetchTried.has(key) || isOfflineCooldown()) return;
+  confLinkFetchTried.add(key);
   try {
     await conferences.updateServerControlledFields(id, await savrionClient.getConference(server_id));
   } catch (error) {
     // Without an answer the conference is shown as it is here.
-    if (await isGone(error, savrionClient.getConferences).catch(() => false)) return forget(id);
+    if (await isGone(error, savrionClient.getConferences).catch(() => false)) return confReapDeleted(id);
     // A server that was not reached has not been asked.
-    if (noteOfflineFailure(error)) asked.delete(key);
+    if (noteOfflineFailure(error)) confLinkFetchTried.delete(key);
     console.warn("[confGet] link detail fetch failed:", errorMessage(error));
   }
 }
@@ -148,7 +148,7 @@ export async function confJoin({ id }: Conference) {
   try {
     return roomOf(await savrionClient.joinConference(server_id));
   } catch (error) {
-    if (await isGone(error, savrionClient.getConferences)) return forget(id);
+    if (await isGone(error, savrionClient.getConferences)) return confReapDeleted(id);
     const hasEnded = statusOf(error) === 410 || /already ended/i.test(errorMessage(error));
     if (!hasEnded || !moderator_link_hash) throw error;
     const url = await startAgain(moderator_link_hash);
@@ -250,7 +250,7 @@ function roomOf(answer: JoinAnswer | null) {
   return { url };
 }
 
-async function forget(id: number): Promise<never> {
+async function confReapDeleted(id: number): Promise<never> {
   await conferences.hardDelete(id);
   await syncMap.cleanupOrphans("conference");
   throw new Error(CONFERENCE_DELETED);

@@ -1,9 +1,13 @@
-import { type JoinAnswer, type LinkInfo, roomUrlOf } from "../domain/services/client/conferences.ts";
+import {
+  type ConferenceGuestInfo,
+  type JoinAnswer,
+  roomUrlOf,
+} from "../domain/services/client/conferences.ts";
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
 import { parseConferenceLinkUrl } from "../domain/utils/parseConferenceLinkUrl.ts";
 import { isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
-import { isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
+import { isNotFound, statusOf } from "../domain/utils/serviceErrors.ts";
 import { DEFAULT_BASE_URL } from "../domain/utils/settings.ts";
 import { pullConferencesQuietly } from "./conferenceCommands.ts";
 import { orEmpty } from "./orEmpty.ts";
@@ -30,7 +34,7 @@ export type ConferenceLinkInfo = {
   hash: string;
   /** As the link names it. */
   group: string | null;
-  info: LinkInfo | null;
+  info: ConferenceGuestInfo | null;
   /** Where the conference can be entered in a browser. */
   browserUrl: string | null;
   /** Another connected group that knows the link; the user enters as its member. */
@@ -51,9 +55,9 @@ export async function confLinkInfo({ url }: { url: string }): Promise<Conference
       const { getModeratorLinkInfo, getGuestLinkInfo } = savrionClient;
       return { ...link, info: await (kind === "moderator" ? getModeratorLinkInfo : getGuestLinkInfo)(hash) };
     } catch (error) {
-      if (!isMissing(error)) throw explained(error);
+      if (!isNotFound(error)) throw linkJoinError(error);
     }
-    const found = await findInOtherGroups(kind, hash);
+    const found = await linkInfoViaOtherGroups(kind, hash);
     if (found) return { ...link, ...found };
   }
 
@@ -63,11 +67,11 @@ export async function confLinkInfo({ url }: { url: string }): Promise<Conference
     );
   }
   const origin = originOf(text);
-  const info = await savrionClient.linkInfoAnonymous(origin, group, kind, hash).catch(throwExplained);
+  const info = await savrionClient.linkInfoAnonymous(origin, group, kind, hash).catch(throwLinkJoinError);
   return { ...link, info, anon: { origin, group } };
 }
 
-async function findInOtherGroups(kind: LinkKind, hash: string) {
+async function linkInfoViaOtherGroups(kind: LinkKind, hash: string) {
   for (const { short_name, display_name } of await groupManager.listConnections()) {
     if (short_name === currentWindowGroup()) continue;
     try {
@@ -104,7 +108,7 @@ export async function confLinkJoin({ url, fullName, password, viaGroup, anon }: 
       : savrionClient.guestLinkJoin(hash, guest);
   }
 
-  const roomUrl = roomUrlOf(await join().catch(throwExplained));
+  const roomUrl = roomUrlOf(await join().catch(throwLinkJoinError));
   if (!roomUrl) throw new Error("Сервер не вернул ссылку на комнату");
   return { url: roomUrl };
 }
@@ -113,7 +117,7 @@ export async function confLinkJoin({ url, fullName, password, viaGroup, anon }: 
 export async function confLinkClaim({ url }: { url: string }) {
   const { kind, hash } = linkIn(url);
   if (kind === "moderator") throw new Error("Добавить в свои можно только по гостевой ссылке");
-  await savrionClient.claimGuestLink(hash).catch(throwExplained);
+  await savrionClient.claimGuestLink(hash).catch(throwLinkJoinError);
   await pullConferencesQuietly();
   return { ok: true as const };
 }
@@ -132,11 +136,11 @@ function originOf(url: string) {
   return origin;
 }
 
-function explained(error: unknown) {
+function linkJoinError(error: unknown) {
   const meaning = MEANINGS[statusOf(error) ?? 0];
   return meaning ? new Error(meaning, { cause: error }) : error;
 }
 
-function throwExplained(error: unknown): never {
-  throw explained(error);
+function throwLinkJoinError(error: unknown): never {
+  throw linkJoinError(error);
 }

@@ -4,7 +4,7 @@ import { isGavPending } from "../domain/services/documents/extractProcessing.ts"
 import { renameLocalFileCache } from "../domain/services/documents/renameLocalFileCache.ts";
 import { decodeText } from "../domain/utils/decodeText.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { AuthError, isMissing, statusOf } from "../domain/utils/serviceErrors.ts";
+import { AuthError, isNotFound, statusOf } from "../domain/utils/serviceErrors.ts";
 import { callWebAddress } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshDocument, refreshDocumentTags, requireServerDocument } from "./serverDocuments.ts";
@@ -99,7 +99,7 @@ export async function docsTrace({ id }: { id: number }) {
   try {
     return await savrionClient.getDocumentTrace(server_id);
   } catch (error) {
-    if (isMissing(error)) return { notFound: true as const };
+    if (isNotFound(error)) return { notFound: true as const };
     throw error;
   }
 }
@@ -181,7 +181,7 @@ async function deleteOnServer(chosen: ListedDocument[]) {
     try {
       await savrionClient.deleteDocument(serverId);
     } catch (error) {
-      if (!isMissing(error)) {
+      if (!isNotFound(error)) {
         console.warn("[main-domain] docs.delete server failed, leaving pending_delete:", errorMessage(error));
         // A server that can't be reached, or no longer knows the user, would say so again with each of the others.
         if (error instanceof AuthError || statusOf(error) === undefined) break;

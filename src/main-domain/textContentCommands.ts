@@ -2,7 +2,7 @@ import { decodeText } from "../domain/utils/decodeText.ts";
 import { utf8ByteLength } from "../domain/utils/documentFilename.ts";
 import { documentFormatOf, PLAIN_TEXT_DOC_FORMATS } from "../domain/utils/documentFormat.ts";
 import { throwHumanized } from "../domain/utils/humanizeDownloadError.ts";
-import { isMissing } from "../domain/utils/serviceErrors.ts";
+import { isNotFound } from "../domain/utils/serviceErrors.ts";
 import { downloadLog, stopwatch } from "./downloadLog.ts";
 import { isOfflineCooldown } from "./offlineCooldown.ts";
 import { conferences, documents, savrionClient } from "./services.ts";
@@ -76,7 +76,7 @@ async function extractedText(serverId: number) {
     downloadLog(`textContent server:${source} ${text.length}ch in ${elapsed()}`);
     return text;
   } catch (error) {
-    if (isMissing(error)) return undefined;
+    if (isNotFound(error)) return undefined;
     return throwHumanized(error);
   }
 }

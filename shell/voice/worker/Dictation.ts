@@ -9,11 +9,11 @@ const SAMPLE_RATE = 16_000;
 export class Dictation {
   #recogniser: OnlineRecognizer | null = null;
   #modelDir: string | null = null;
-  #stream: OnlineStream | null = null;
+  #recStream: OnlineStream | null = null;
   /** The segments that have ended. */
-  #committed: string[] = [];
+  #sttCommitted: string[] = [];
   /** The text so far of the present segment. */
-  #active = "";
+  #sttActive = "";
 
   /** Begins anew; what was dictated before is dropped. */
   async sttInit(modelDir: string) {
@@ -30,33 +30,33 @@ export class Dictation {
     const recogniser = this.#recogniser;
     const samples = Float32Array.from(sound);
     if (!recogniser || samples.length === 0) return null;
-    this.#stream ??= recogniser.createStream();
-    this.#stream.acceptWaveform({ samples, sampleRate: SAMPLE_RATE });
-    while (recogniser.isReady(this.#stream)) recogniser.decode(this.#stream);
+    this.#recStream ??= recogniser.createStream();
+    this.#recStream.acceptWaveform({ samples, sampleRate: SAMPLE_RATE });
+    while (recogniser.isReady(this.#recStream)) recogniser.decode(this.#recStream);
 
-    const text = recogniser.getResult(this.#stream).text.trim();
-    if (text && recogniser.isEndpoint(this.#stream)) {
-      this.#committed.push(text);
-      this.#active = "";
-      recogniser.reset(this.#stream);
+    const text = recogniser.getResult(this.#recStream).text.trim();
+    if (text && recogniser.isEndpoint(this.#recStream)) {
+      this.#sttCommitted.push(text);
+      this.#sttActive = "";
+      recogniser.reset(this.#recStream);
       return { text, isEndpoint: true };
     }
-    if (text === this.#active) return null;
-    this.#active = text;
+    if (text === this.#sttActive) return null;
+    this.#sttActive = text;
     return { text, isEndpoint: false };
   }
 
   /** Answers all that was dictated. */
   sttFinish() {
-    const text = [...this.#committed, this.#active].filter(Boolean).join(" ").replace(/\s+/g, " ");
+    const text = [...this.#sttCommitted, this.#sttActive].filter(Boolean).join(" ").replace(/\s+/g, " ");
     this.sttCancel();
     return text;
   }
 
   sttCancel() {
-    this.#stream = null;
-    this.#committed = [];
-    this.#active = "";
+    this.#recStream = null;
+    this.#sttCommitted = [];
+    this.#sttActive = "";
   }
 }
 

@@ -51,7 +51,7 @@ export function isRefusal(error: unknown): error is ClientError {
 }
 
 /** Whether the server knows nothing of what the request was about. */
-export function isMissing(error: unknown) {
+export function isNotFound(error: unknown) {
   return error instanceof ClientError && error.status === 404;
 }
 

@@ -17,12 +17,12 @@ export class Answer {
   dialogServerId = 0;
 
   readonly question: string;
-  readonly sentAt = new Date().toISOString();
+  readonly userMsgCreatedAt = new Date().toISOString();
   /** What the server calls the question, and when it got it by its own clock. */
   questionId: number | null = null;
   askedAt: string | null = null;
   /** How many messages the dialog had on the server when the work on the answer began. */
-  baselineCount = 0;
+  baselineMsgCount = 0;
 
   jobId: ServerId | null = null;
   /** The server waits to be told to go on. */
@@ -30,8 +30,8 @@ export class Answer {
   isResuming = false;
 
   text = new AnswerText();
-  chapters: unknown[] | null = null;
-  sources: AnswerSource[] | null = null;
+  planChapters: unknown[] | null = null;
+  sourcesSynced: AnswerSource[] | null = null;
   lastStatus: string | null = null;
   /** Whether whole documents are read for it. */
   isAnalysis = false;

@@ -75,7 +75,7 @@ export class AnswerInFlight {
       this.#orphanWatcher.start({
         dialogServerId,
         localDialogId: dialogId,
-        stopPrefix: text.stored,
+        stopPrefix: text.serverText,
         getStoppedId: () => answer.stoppedId,
         getAnswerPrefix: (lastQuestionId) => this.#answerPrefixBehind(lastQuestionId, answer),
         onEvent: (kind, payload) => answer.emit(kind, payload),
@@ -90,7 +90,7 @@ export class AnswerInFlight {
     await this.#orphanWatcher.sweepPaused({
       dialogServerId,
       localDialogId: dialogId,
-      partial: text.stored,
+      partial: text.serverText,
       pausedAtIso: pause.pausedAt,
       askedAt,
       onEvent: (kind, payload) => answer.emit(kind, payload),

@@ -6,34 +6,34 @@ const PASS_SEPARATOR = "\n\n---\n\n";
  */
 export class AnswerText {
   /** Everything that the user has seen. */
-  shown: string;
+  streamingText: string;
   #settled: string;
   #pass = "";
   #hasPlan = false;
 
   /** Goes on behind what was shown before. */
   constructor(shown = "") {
-    this.shown = shown;
+    this.streamingText = shown;
     this.#settled = shown.replace(/^■ /gm, "## ");
   }
 
   /** As the server stores it. */
-  get stored() {
-    return this.#settled + this.#pass || this.shown;
+  get serverText() {
+    return this.#settled + this.#pass || this.streamingText;
   }
 
   add(text: string) {
-    this.shown += text;
+    this.streamingText += text;
     this.#pass += text;
   }
 
   /** Answers what to show between the passes. */
   beginPass() {
-    if (!this.shown) return "";
+    if (!this.streamingText) return "";
     this.#settlePass();
     if (this.#settled && !this.#settled.endsWith(PASS_SEPARATOR)) this.#settled += PASS_SEPARATOR;
-    if (this.shown.endsWith(PASS_SEPARATOR)) return "";
-    this.shown += PASS_SEPARATOR;
+    if (this.streamingText.endsWith(PASS_SEPARATOR)) return "";
+    this.streamingText += PASS_SEPARATOR;
     return PASS_SEPARATOR;
   }
 
@@ -48,7 +48,7 @@ export class AnswerText {
     this.#settlePass();
     this.#settled += `\n\n## ${title}\n`;
     const heading = `\n\n■ ${title}\n`;
-    this.shown += heading;
+    this.streamingText += heading;
     return heading;
   }
 

@@ -18,7 +18,7 @@ const DIALOG_TITLE_PROBE_DELAYS_MS = [90_000, 210_000];
 export class DialogTitles {
   readonly #needs: Needs;
   /** By group and dialog. */
-  readonly #probes = new Map<string, NodeJS.Timeout[]>();
+  readonly #dialogTitleProbes = new Map<string, NodeJS.Timeout[]>();
 
   constructor(needs: Needs) {
     this.#needs = needs;
@@ -39,7 +39,7 @@ export class DialogTitles {
   scheduleDialogTitleProbe(dialogId: number) {
     const group = currentWindowGroup();
     const key = `${group} ${dialogId}`;
-    if (this.#probes.has(key)) return;
+    if (this.#dialogTitleProbes.has(key)) return;
     const timers = DIALOG_TITLE_PROBE_DELAYS_MS.map((delayMs) =>
       setTimeout(async () => {
         const isLast = delayMs === DIALOG_TITLE_PROBE_DELAYS_MS.at(-1);
@@ -47,12 +47,12 @@ export class DialogTitles {
         if (hasFound || isLast) this.#clearDialogTitleProbes(key);
       }, delayMs).unref(),
     );
-    this.#probes.set(key, timers);
+    this.#dialogTitleProbes.set(key, timers);
   }
 
   #clearDialogTitleProbes(key: string) {
-    for (const timer of this.#probes.get(key) ?? []) clearTimeout(timer);
-    this.#probes.delete(key);
+    for (const timer of this.#dialogTitleProbes.get(key) ?? []) clearTimeout(timer);
+    this.#dialogTitleProbes.delete(key);
   }
 
   async #probe(dialogId: number) {

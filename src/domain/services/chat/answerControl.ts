@@ -22,7 +22,7 @@ export function answerControl(
 
   /** What is written so far stays. The server hears of it as soon as it can, and nobody waits for that. */
   async function stopAnswer(answer: Answer) {
-    const partialText = answer.text.stored;
+    const partialText = answer.text.serverText;
     flow.end(answer, { answered: "" });
     flow.onServer(answer, async () => {
       await cancelOnServer(answer);
@@ -81,7 +81,7 @@ export function answerControl(
       } catch (error) {
         if (answer.isOver) return;
         answer.emit("error", { message: `Не удалось возобновить: ${failureText(error)}`, soft: true });
-        answer.emit("paused", { runId, chapters: answer.chapters, hasFailed: true });
+        answer.emit("paused", { runId, chapters: answer.planChapters, hasFailed: true });
       }
     });
     answer.isResuming = false;
@@ -135,10 +135,10 @@ export function answerControl(
 
   /** For a screen that has seen nothing of the answer yet. */
   function replay(answer: Answer) {
-    const { lastStatus, text, sources, chapters, pause } = answer;
+    const { lastStatus, text, sourcesSynced: sources, planChapters: chapters, pause } = answer;
     answer.emit("streaming-start", {});
     answer.showStatus(lastStatus ?? "Генерируем ответ…");
-    if (text.shown) answer.emit("token", { text: text.shown });
+    if (text.streamingText) answer.emit("token", { text: text.streamingText });
     if (sources?.length) answer.emit("sources", { sources });
     if (chapters?.length) answer.emit("plan", { chapters });
     if (pause) answer.emit("paused", { runId: pause.runId, chapters });

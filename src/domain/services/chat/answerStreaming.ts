@@ -43,8 +43,8 @@ export function answerStreaming(
       },
       onSources(sources) {
         stillThere();
-        answer.sources = normalizeSources(sources);
-        answer.emit("sources", { sources: answer.sources });
+        answer.sourcesSynced = normalizeSources(sources);
+        answer.emit("sources", { sources: answer.sourcesSynced });
       },
       onProgress(progress) {
         stillThere();
@@ -55,7 +55,7 @@ export function answerStreaming(
         if (!chapters.length) return;
         stillThere();
         answer.text.beginChapters();
-        answer.chapters = chapters;
+        answer.planChapters = chapters;
         answer.emit("plan", { chapters });
         const { length } = chapters;
         answer.showStatus(`Готовим ${length} ${pluralRu(length, "глава", "главы", "глав")}…`);
@@ -102,7 +102,7 @@ export function answerStreaming(
     answer.emit("token", { text });
     if (performance.now() - answer.savedAtMs < SAVE_INTERVAL_MS) return;
     answer.savedAtMs = performance.now();
-    activeJobs.setActiveJobPartialText(answer.dialogServerId, answer.text.shown);
+    activeJobs.setActiveJobPartialText(answer.dialogServerId, answer.text.streamingText);
   }
 
   function beginPass(answer: Answer) {
@@ -134,15 +134,15 @@ export function answerStreaming(
   }
 
   function watchDialog(answer: Answer) {
-    const { dialogServerId, question, askedAt, sentAt, baselineCount } = answer;
+    const { dialogServerId, question, askedAt, userMsgCreatedAt, baselineMsgCount } = answer;
     if (answer.poller) return;
     answer.poller = createChatPoller(client);
     answer.poller.start({
       dialogServerId,
       question,
       askedAt,
-      sentAt,
-      baselineCount,
+      userMsgCreatedAt,
+      baselineCount: baselineMsgCount,
       onStatus(label) {
         const isLast = label === "Генерация ответа";
         answer.showStatus(answer.isAnalysis && !isLast ? "Анализ документа…" : label);
@@ -161,17 +161,17 @@ export function answerStreaming(
     clearTimeout(answer.silenceTimer);
     answer.poller?.stop();
     answer.poller = null;
-    activeJobs.setActiveJobPaused(answer.dialogServerId, answer.text.shown, runId);
+    activeJobs.setActiveJobPaused(answer.dialogServerId, answer.text.streamingText, runId);
     flow.watchOver(answer);
-    answer.emit("paused", { runId, chapters: answer.chapters });
+    answer.emit("paused", { runId, chapters: answer.planChapters });
   }
 
   async function finish(answer: Answer, done: AnswerStreamDone) {
-    const content = done.answer || answer.text.stored;
+    const content = done.answer || answer.text.serverText;
     if (!content.trim()) return fail(answer, emptyAnswerText(done));
     flow.end(answer, { answered: content });
     const { traceId } = done;
-    const sources = normalizeSources(done.sources) ?? answer.sources;
+    const sources = normalizeSources(done.sources) ?? answer.sourcesSynced;
     const stats = statsOf(done);
     await flow.conclude(answer, async () => {
       const id = await storeAnswer(messages, answer, { content, traceId, sources, stats });
@@ -179,7 +179,7 @@ export function answerStreaming(
         message: {
           id: id ?? `local-assistant-${Date.now()}`,
           role: "assistant",
-          content: done.answer || answer.text.shown,
+          content: done.answer || answer.text.streamingText,
           trace_id: traceId,
           created_at: new Date().toISOString(),
           stats,

@@ -39,7 +39,7 @@ function startPoller({
     dialogServerId: 5,
     question: "Когда?",
     askedAt,
-    sentAt: at(0),
+    userMsgCreatedAt: at(0),
     baselineCount: messages.length,
     onStatus: (label) => heard.at(-1) !== label && heard.push(label),
     onNewAssistant: ({ content }) => heard.push(content),

@@ -9,7 +9,7 @@ type Watch = {
   /** When the server got the question, by its own clock. Null when it did not say so. */
   askedAt: string | null;
   /** The same by the clock of this computer. */
-  sentAt: string;
+  userMsgCreatedAt: string;
   /** How many messages the dialog had then. */
   baselineCount?: number;
   onStatus: (label: string) => void;
@@ -102,10 +102,10 @@ export async function countMessages(client: Pick<SavrionClient, "getDialogs">, d
 }
 
 /** The newest one that stands between the question and the next. */
-function answerTo({ question, askedAt, sentAt }: Watch, messages: ServiceMessage[]) {
+function answerTo({ question, askedAt, userMsgCreatedAt }: Watch, messages: ServiceMessage[]) {
   const asked = messages.findLast(({ role, content }) => role === "user" && content === question);
   // A question that the server has failed to store has no other time than that of this computer.
-  const since = askedAt ?? (asked ? timeOf(asked) : sentAt);
+  const since = askedAt ?? (asked ? timeOf(asked) : userMsgCreatedAt);
   const later = messages
     .filter((message) => timeOf(message) > since)
     .toSorted((one, other) => (timeOf(one) < timeOf(other) ? -1 : 1));

@@ -75,7 +75,7 @@ export function questionSending(
       // Only the poller needs it, and a stop must not wait for it.
       countMessages(client, dialogServerId).then(
         (count) => {
-          answer.baselineCount = count;
+          answer.baselineMsgCount = count;
         },
         (error) => console.warn("[ChatFlow] baseline getDialogs failed:", errorMessage(error)),
       );

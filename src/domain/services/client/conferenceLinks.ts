@@ -3,7 +3,7 @@ import { AuthError, ClientError } from "../../utils/serviceErrors.ts";
 import { DEFAULT_BASE_URL } from "../../utils/settings.ts";
 import { checkStatus, dropBody, readAnswer } from "./answers.ts";
 import { type CallConnections, groupAddress } from "./CallConnections.ts";
-import type { JoinAnswer, LinkInfo } from "./conferences.ts";
+import type { ConferenceGuestInfo, JoinAnswer } from "./conferences.ts";
 import { addressOf, cookieHeader } from "./groupRequests.ts";
 import { path, withoutSlash } from "./paths.ts";
 import { DEFAULT_TIMEOUT_MS, GET_TIMEOUT_MS, rawFetch } from "./transport.ts";
@@ -17,13 +17,13 @@ type LinkGuest = { full_name: string; password?: string | null };
 export function conferenceLinkCalls(connections: CallConnections, signal?: AbortSignal) {
   return {
     linkInfoViaGroup: async (shortName: string, kind: LinkKind, hash: string) =>
-      (await requestViaGroup(shortName, linkPath(kind, hash))) as LinkInfo,
+      (await requestViaGroup(shortName, linkPath(kind, hash))) as ConferenceGuestInfo,
 
     linkJoinViaGroup: async (shortName: string, kind: LinkKind, hash: string, guest: LinkGuest) =>
       (await requestViaGroup(shortName, joinPath(kind, hash), joinBody(kind, guest))) as JoinAnswer,
 
     linkInfoAnonymous: async (origin: string, shortName: string, kind: LinkKind, hash: string) =>
-      (await requestLinkAnonymous(origin, shortName, linkPath(kind, hash))) as LinkInfo,
+      (await requestLinkAnonymous(origin, shortName, linkPath(kind, hash))) as ConferenceGuestInfo,
 
     linkJoinAnonymous: async (
       origin: string,

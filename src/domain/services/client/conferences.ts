@@ -69,7 +69,7 @@ export type JoinAnswer = { url?: string; join_url?: string };
 
 export const roomUrlOf = (answer: JoinAnswer | null) => answer?.url || answer?.join_url;
 
-export type LinkInfo = {
+export type ConferenceGuestInfo = {
   id: number;
   title: string;
   status: ServiceConference["status"];
@@ -184,10 +184,11 @@ export function conferenceCalls(request: Request) {
     deleteRecording: (id: Id, recordingId: Id) =>
       request<null>("DELETE", path`/api/conferences/${id}/recordings/${recordingId}`),
 
-    getGuestLinkInfo: (hash: string) => request<LinkInfo>("GET", path`/api/conferences/guest/${hash}`),
+    getGuestLinkInfo: (hash: string) =>
+      request<ConferenceGuestInfo>("GET", path`/api/conferences/guest/${hash}`),
 
     getModeratorLinkInfo: (hash: string) =>
-      request<LinkInfo>("GET", path`/api/conferences/moderator/${hash}`),
+      request<ConferenceGuestInfo>("GET", path`/api/conferences/moderator/${hash}`),
 
     guestLinkJoin: (hash: string, { full_name, password }: LinkGuest) =>
       request<JoinAnswer>("POST", path`/api/conferences/guest/${hash}/join`, {

@@ -42,7 +42,7 @@ export function createConferenceSync({ conferences, client, ...needs }: Needs) {
   }
 
   async function updateOnServer(serverId: number, conference: ConferenceRow) {
-    const logout_url = await logoutUrlOf(conference);
+    const logout_url = await computeLogoutUrl(conference);
     return client.updateConference(serverId, { ...fieldsOf(conference), logout_url });
   }
 
@@ -54,7 +54,7 @@ export function createConferenceSync({ conferences, client, ...needs }: Needs) {
     });
     try {
       // Only now are there links to lead people back to.
-      const logout_url = await logoutUrlOf(created);
+      const logout_url = await computeLogoutUrl(created);
       if (!logout_url) return created;
       const { notify_on_start } = conference;
       const fields = fieldsOf({ ...conference, ...created, notify_on_start });
@@ -67,7 +67,7 @@ export function createConferenceSync({ conferences, client, ...needs }: Needs) {
   }
 
   /** Where people get who leave the meeting: to the page that lets them in again. */
-  async function logoutUrlOf({ guest_link_hash, moderator_link_hash }: Links) {
+  async function computeLogoutUrl({ guest_link_hash, moderator_link_hash }: Links) {
     if (guest_link_hash) return `${await client.serverAddress()}/guest/${guest_link_hash}`;
     if (moderator_link_hash) return `${await client.serverAddress()}/moderator/${moderator_link_hash}`;
   }

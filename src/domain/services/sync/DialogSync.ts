@@ -45,8 +45,8 @@ const MERGE_ATTEMPTS = 5;
  */
 export function createDialogSync({ dialogs, messages, syncLog, transaction, client }: Needs) {
   /** By group, on the clock that nobody can set back. */
-  const lastFullDetails = new Map<string, number>();
-  const lastLivingSessions = new Map<string, number>();
+  const lastFullDetailAt = new Map<string, number>();
+  const lastAuthProbeAt = new Map<string, number>();
   /** A list that was asked for before the deletion would bring them back. */
   const deletedHere = new Set<string | null>();
 
@@ -68,7 +68,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
   /** The profile does refuse it. Then the client signs in anew, which shows in the cookie. */
   async function renewDeadSession() {
     const group = requireWindowGroup();
-    if (isRecent(lastLivingSessions.get(group), AUTH_PROBE_INTERVAL_MS)) return false;
+    if (isRecent(lastAuthProbeAt.get(group), AUTH_PROBE_INTERVAL_MS)) return false;
     const before = await client.activeSessionCookie();
     try {
       await client.getProfile();
@@ -78,7 +78,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     }
     const after = await client.activeSessionCookie();
     if (after && after !== before) return true;
-    lastLivingSessions.set(group, performance.now());
+    lastAuthProbeAt.set(group, performance.now());
     return false;
   }
 
@@ -86,7 +86,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     const group = requireWindowGroup();
     const startedAt = performance.now();
     // The list doesn't tell of new messages.
-    const isFull = !isRecent(lastFullDetails.get(group), FULL_DETAIL_INTERVAL_MS);
+    const isFull = !isRecent(lastFullDetailAt.get(group), FULL_DETAIL_INTERVAL_MS);
     const disturbed = new Map<string, ServiceDialog>();
     let messagesPulled = 0;
     let failedCount = 0;
@@ -114,7 +114,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
         console.warn(`[DialogSync] messages of ${dialog.id} wait for the next pull:`, errorMessage(error));
       }
     }
-    if (isFull && !failedCount) lastFullDetails.set(group, startedAt);
+    if (isFull && !failedCount) lastFullDetailAt.set(group, startedAt);
     return { pulled, messagesPulled, suspiciousEmpty: seen === 0 && missing > 0 };
 
     async function getPage(request: PageRequest) {

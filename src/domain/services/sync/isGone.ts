@@ -1,4 +1,4 @@
-import { isMissing } from "../../utils/serviceErrors.ts";
+import { isNotFound } from "../../utils/serviceErrors.ts";
 import type { PageRequest } from "./readList.ts";
 
 /**
@@ -6,7 +6,7 @@ import type { PageRequest } from "./readList.ts";
  * a server that is being moved finds nothing at all, and then its list fails, too.
  */
 export async function isGone(error: unknown, getPage: (request: PageRequest) => Promise<unknown>) {
-  if (!isMissing(error)) return false;
+  if (!isNotFound(error)) return false;
   await getPage({ page: 1, limit: 1 });
   return true;
 }

@@ -1,6 +1,6 @@
 import type { EntitySyncMapRepository, MappedType } from "../../repositories/EntitySyncMapRepository.ts";
 import type { TagLink, TagLinks } from "../../repositories/tagLinks.ts";
-import { isMissing, isRefusal, refusalReason } from "../../utils/serviceErrors.ts";
+import { isNotFound, isRefusal, refusalReason } from "../../utils/serviceErrors.ts";
 
 export type TagLinkCalls = {
   links: Pick<
@@ -66,7 +66,7 @@ export async function pushTagLinks({ type, syncMap, calls, reject }: Needs) {
     try {
       if (ownerServerId !== null && tagServerId !== null) await removeTag(ownerServerId, tagServerId);
     } catch (error) {
-      if (!isMissing(error)) {
+      if (!isNotFound(error)) {
         await reject(link.ownerId, error);
         await links.markTagSynced(link);
         return;

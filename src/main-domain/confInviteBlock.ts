@@ -12,7 +12,7 @@ export type ConferenceInviteBlock = {
 };
 
 /** How people get into a conference of the call's group, and whether the user may change that. */
-export async function conferenceInviteBlock(conference: ConferenceRow): Promise<ConferenceInviteBlock> {
+export async function confInviteBlock(conference: ConferenceRow): Promise<ConferenceInviteBlock> {
   const { guest_link_hash, moderator_link_hash, moderator_ids } = conference;
   const address = await callWebAddress();
   const inviteUrl = (kind: LinkKind, hash: string | null) => hash && `${address}/conferences/${kind}/${hash}`;
