@@ -109,8 +109,8 @@ export function matchMessages(rows: ComparedMessage[], messages: ServerMessage[]
 
 /**
  * Finds the rows that the server has no longer, or never got. What it has just not stored yet is younger than
- * `unnamedSince`. What nobody else has stays: an answer of which the server kept nothing, and a question that still
- * waits to be sent, which can only be the last.
+ * `unnamedSince`. What nobody else has stays: an answer of which the server kept nothing, and a last question that still
+ * waits to be sent.
  */
 export function findLost(rows: ComparedMessage[], messages: ServerMessage[], unnamedSince: number) {
   const listed = new Set(messages.map(({ uuid }) => uuid));

@@ -173,7 +173,7 @@ function withStored({ messages, earlierCount }: DialogState, stored: DialogEnd) 
 const lastQuestion = (messages: DialogState["messages"]) =>
   messages?.findLast(({ role }) => role === "user")?.content;
 
-/** The question of the moment is stored a little after it is shown. */
+/** A list that was read just before lacks the question of the moment. */
 function withQuestion(read: readonly ShownMessage[], { messages, isStreaming }: DialogState) {
   const asked = messages?.at(-1);
   const isMissing = isStreaming && asked?.role === "user" && read.at(-1)?.role !== "user";

@@ -18,6 +18,8 @@ export class Answer {
 
   readonly question: string;
   readonly userMsgCreatedAt = new Date().toISOString();
+  /** The local id of the question. */
+  questionRowId: number | null = null;
   /** What the server calls the question, and when it got it by its own clock. */
   questionId: number | null = null;
   askedAt: string | null = null;

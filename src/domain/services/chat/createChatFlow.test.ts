@@ -255,17 +255,24 @@ test("a question in another group stops the answer, which stays in its own", asy
   expect(deletions()).toBe(0);
 });
 
-test("a question asked while another is being sent comes behind it", async () => {
-  const { startDialog, service } = await startAssistant();
-  const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
-  service.switches.push({ match: "/messages", times: 1, delayMs: 400 });
-  const first = send();
-  group.scripts.push(ROADS.streamed as Script);
-  await Promise.all([first, send("И с кем он?")]);
-  await expect.poll(kinds).toContain("done");
-  expect(await rowsHere()).toEqual([QUESTION, "И с кем он?", ANSWER]);
-  expect(rowsOnServer()).toEqual([QUESTION, "И с кем он?", ANSWER]);
-});
+test.each(["И с кем он?", QUESTION])(
+  "%j, asked while another question is being sent, is kept at once and comes behind it",
+  async (question) => {
+    const { startDialog, service } = await startAssistant();
+    const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+    service.switches.push({ match: "/messages", times: 1, delayMs: 400 });
+    const first = send();
+    group.scripts.push(ROADS.streamed as Script);
+    const second = send(question);
+    await expect.poll(() => kinds().filter((kind) => kind === "user-message")).toHaveLength(2);
+    expect(await rowsHere()).toContain(question);
+    expect(rowsOnServer()).toEqual([]);
+    await Promise.all([first, second]);
+    await expect.poll(kinds).toContain("done");
+    expect(await rowsHere()).toEqual([QUESTION, question, ANSWER]);
+    expect(rowsOnServer()).toEqual([QUESTION, question, ANSWER]);
+  },
+);
 
 test("a dialog that only this computer has is created once, and named after its first question", async () => {
   const { service, chatFlow, dialogs, events } = await startAssistant();

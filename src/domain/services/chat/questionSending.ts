@@ -38,7 +38,10 @@ export function questionSending(
   /** False when there is no dialog to ask in. */
   async function begin(answer: Answer) {
     try {
-      await findDialog(answer);
+      const { uuid } = await findDialog(answer);
+      answer.dialogUuid = uuid ?? "";
+      // The server can take long, and the application may end before it answers.
+      await storeHere(answer);
       answer.emit("user-message", { content: answer.question });
       answer.emit("streaming-start", {});
       return true;
@@ -125,12 +128,14 @@ export function questionSending(
   /** An answer comes also when the server could not store the question; somebody else's dialog takes none. */
   async function post(answer: Answer) {
     const { question: content } = answer;
-    const rowId = await storeHere(answer);
+    await storeHere(answer);
+    const { questionRowId } = answer;
     try {
       const stored = await client.addDialogMessage(answer.dialogServerId, { role: "user", content });
       answer.questionId = stored.id;
       answer.askedAt = timeOf(stored) || null;
-      if (rowId !== null) await messages.updateIdentity(rowId, { uuid: stored.uuid, serverId: stored.id });
+      if (questionRowId === null) return;
+      await messages.updateIdentity(questionRowId, { uuid: stored.uuid, serverId: stored.id });
     } catch (error) {
       console.warn("[ChatFlow] push user msg to server failed:", errorMessage(error));
       const status = statusOf(error);
@@ -141,16 +146,19 @@ export function questionSending(
     }
   }
 
-  /** Answers the local id; null when it could not be stored, and the next pull brings the question. */
-  async function storeHere({ dialogId, dialogUuid, question: content }: Answer) {
+  /** When that fails, the next pull brings the question. */
+  async function storeHere(answer: Answer) {
+    const { dialogId, dialogUuid, question: content, questionRowId } = answer;
     try {
-      const last = (await messages.getByDialog(dialogId)).at(-1);
-      // It could not be sent before, and the user tries again.
-      if (last?.role === "user" && !last.uuid && last.content === content) return last.id;
-      return (await messages.add({ dialogId, dialogUuid, role: "user", content })).id;
+      const rows = await messages.getByDialog(dialogId);
+      const row = questionRowId === null ? rows.at(-1) : rows.find(({ id }) => id === questionRowId);
+      // Whoever asks the same once more, because it was not sent, finds it here. Meanwhile the first may have been sent.
+      const isHere = row?.role === "user" && !row.uuid && row.content === content;
+      answer.questionRowId = isHere
+        ? row.id
+        : (await messages.add({ dialogId, dialogUuid, role: "user", content })).id;
     } catch (error) {
       console.warn("[ChatFlow] save user msg failed:", errorMessage(error));
-      return null;
     }
   }
 
