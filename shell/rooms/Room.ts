@@ -24,7 +24,7 @@ type Options = {
   title: string | null;
   /** Brings the window forward that the room was opened from. */
   showOpener: () => void;
-  /** Comes when the window has closed; for a conference that does not open at once, before the user has gone on. */
+  /** Comes once: when the window has closed, or as soon as it is clear that the conference cannot be opened. */
   onOver: (reason: CloseReason) => void;
   /** The application was told to quit when it was `isQuitting`, and the user agreed to leave for that. */
   onClosed: (end: { isQuitting: boolean }) => void;
@@ -58,7 +58,7 @@ export class Room {
   /** The room is about to close, and nothing is asked any more. */
   #closedNotified = false;
   #closeReason: CloseReason = "closed";
-  #hasOpened = true;
+  #isUnopened = false;
   #leaveAsking = false;
   /** A quit waits for the user to leave. */
   #quitWaits = false;
@@ -197,7 +197,7 @@ export class Room {
     this.#closedNotified = true;
     // Whoever tries again need not wait for this window to close.
     this.#isGone = true;
-    this.#hasOpened = false;
+    this.#isUnopened = true;
     this.#options.onOver(this.#closeReason);
     this.#closeAfter(UNOPENED, UNOPENED_NOTICE_MS);
   }
@@ -239,7 +239,7 @@ export class Room {
     this.#closedNotified = true;
     clearTimeout(this.#exitWatchTimer);
     for (const child of this.#breakoutChildren) child.destroy();
-    if (this.#hasOpened) this.#options.onOver(this.#closeReason);
+    if (!this.#isUnopened) this.#options.onOver(this.#closeReason);
     this.#options.onClosed({ isQuitting: this.#quitWaits });
   }
 }
