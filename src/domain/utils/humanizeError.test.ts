@@ -31,6 +31,7 @@ test.each([
   ["Client 404: Tag not found", NOT_FOUND],
   ["Download 404", NOT_FOUND],
   ["Server 502: <html>", FAILED],
+  ["Server 502: сервер недоступен, попробуйте позже", FAILED],
   ["Client 409: busy", "Сервер отклонил запрос (код 409) — попробуйте ещё раз"],
 ])("%s is put into words", (error, expected) => {
   expect(humanizeError(error)).toBe(expected);

@@ -12,7 +12,7 @@ const MEANINGS: [RegExp, string][] = [
     "Запись по этой ссылке не найдена — возможно, она удалена или ещё обрабатывается",
   ],
   [/^Network error:|^fetch failed$/i, NO_CONNECTION],
-  [/^manifest |^Unexpected (token|end of JSON)/, SERVER_FAILED],
+  [/^manifest |^Unexpected (token|end of JSON)|: сервер недоступен, попробуйте позже$/, SERVER_FAILED],
   [/^Request timed out/i, "Сервер не ответил вовремя — проверьте соединение и попробуйте ещё раз"],
   [
     /^Error invoking remote method/i,
