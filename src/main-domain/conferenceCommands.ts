@@ -13,7 +13,7 @@ import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { statusOf } from "../domain/utils/serviceErrors.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { type ConferenceInviteBlock, confInviteBlock } from "./confInviteBlock.ts";
-import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import { isLostServer, isOfflineCooldown, OFFLINE_COOLDOWN_MS } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { requireServerConference } from "./requireServerConference.ts";
 import { conferenceSync, conferences, savrionClient, syncMap } from "./services.ts";
@@ -48,17 +48,16 @@ type ListRequest = ConferenceFilter & {
 /** Answers from this computer. */
 export async function confList({ refresh, userRefresh = false, ...filter }: ListRequest) {
   if (refresh === true) {
-    const bring = userRefresh ? pullAndPush : conferenceSync.pull;
+    const bring = userRefresh ? pullThenPush : conferenceSync.pull;
     void backgroundPull(bring, "conferences-updated", { alwaysEvent: true, byUser: userRefresh });
   }
   return conferences.getFiltered(filter);
 }
 
 /** A conference that was made without a connection can be entered only when the server has it. */
-async function pullAndPush() {
+async function pullThenPush() {
   const pulled = await conferenceSync.pull();
-  // What fails has been logged, and waits for the next sync.
-  await conferenceSync.push().catch(() => {});
+  pushInBackground();
   return pulled;
 }
 
@@ -81,23 +80,29 @@ export async function confGet({ id }: Conference): Promise<ConferenceGetResult> 
   };
 }
 
-/** The conferences that were asked for on their own, by group and id. */
-const confLinkFetchTried = new Set<string>();
+/** The conferences that were asked for on their own, by group and id, and when they may be again. */
+const confLinkFetchTried = new Map<string, number>();
 
 /** The server's list leaves out links and names. A screen reads its conference again and again, so one try must do. */
 async function completeOnce(conference: ConferenceRow) {
   const { id, server_id, guest_link_hash, moderator_link_hash, moderators_info } = conference;
   const key = `${requireWindowGroup()} ${id}`;
   const isComplete = guest_link_hash && moderator_link_hash && moderators_info;
-  if (!server_id || isComplete || confLinkFetchTried.has(key) || isOfflineCooldown()) return;
-  confLinkFetchTried.add(key);
+  if (
+    !server_id ||
+    isComplete ||
+    performance.now() < (confLinkFetchTried.get(key) ?? 0) ||
+    isOfflineCooldown()
+  )
+    return;
+  confLinkFetchTried.set(key, Number.POSITIVE_INFINITY);
   try {
     await conferences.updateServerControlledFields(id, await savrionClient.getConference(server_id));
   } catch (error) {
     // Without an answer the conference is shown as it is here.
     if (await isGone(error, savrionClient.getConferences).catch(() => false)) return confReapDeleted(id);
-    // A server that was not reached has not been asked.
-    if (noteOfflineFailure(error)) confLinkFetchTried.delete(key);
+    // A server that was not reached has not been asked. It is that of this group: the others are not held up by it.
+    if (isLostServer(error)) confLinkFetchTried.set(key, performance.now() + OFFLINE_COOLDOWN_MS);
     console.warn("[confGet] link detail fetch failed:", errorMessage(error));
   }
 }

@@ -17,7 +17,8 @@ export function noteOfflineFailure(error?: unknown) {
   return true;
 }
 
-function isLostServer(error: unknown) {
+/** Whether a call has failed for want of an answer. */
+export function isLostServer(error: unknown) {
   if (typeof error !== "object" || error === null) return true;
   const { name } = error as { name?: unknown };
   return name !== "AuthError" && name !== "AbortError" && statusOf(error) === undefined;

@@ -5,6 +5,7 @@ import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { useLatest } from "../kit/hooks/useLatest.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import { groupKey } from "../lib/groupValues.ts";
 import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { Dictation } from "../voice/Dictation.tsx";
 import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
@@ -14,15 +15,15 @@ import { insertIntoField } from "./insertAtCaret.ts";
 import "./DialogsHero.css";
 
 type Props = {
-  groupKey: string;
+  group: string;
   /** The dialog sends the question itself. */
   onOpen: (dialog: { id: number; prefillQuery: string; prefillSettings: ChatOptions }) => void;
   onPin: (dialogId: number) => void;
 };
 
 /** The first question of a dialog, which creates it. */
-export function DialogsHero({ groupKey, onOpen, onPin }: Props) {
-  const draftKey = `chat-draft:${groupKey}:hero`;
+export function DialogsHero({ group, onOpen, onPin }: Props) {
+  const draftKey = groupKey("chat-draft", group, "hero");
   const [text, setText] = useState(() => readDraft(draftKey));
   const write = (next: string) => {
     setText(next);

@@ -8,6 +8,7 @@ import { IconButton } from "../kit/controls/IconButton.tsx";
 import { SplitPane } from "../kit/SplitPane.tsx";
 import { useOpenInNewTab } from "../kit/useOpenInNewTab.tsx";
 import { findOpenEntity, focusAppWindow, onChatEvent, reportOpenEntity } from "../lib/desktopBridge.ts";
+import { groupKey } from "../lib/groupValues.ts";
 import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import { SectionLinks, type SectionLinksProps } from "../nav/SectionLinks.tsx";
 import { SettingsModal } from "../settings/SettingsModal.tsx";
@@ -50,7 +51,7 @@ const pinnedDialogByGroup = new Map<string, number>();
 /** The dialogs of a group on the left, and the one that is open, or the question that begins another. */
 export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: Props) {
   const groupShort = group?.short_name;
-  const groupKey = groupShort ?? "g";
+  const groupName = groupShort ?? "g";
   const [opened, setOpened] = useState<OpenedDialog | null>(() =>
     props.initialDialogId
       ? {
@@ -61,7 +62,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
       : null,
   );
   const [elsewhere, setElsewhere] = useState<OpenElsewhere | null>(null);
-  const [pinnedId, setPinnedId] = useState(() => pinnedDialogByGroup.get(groupKey));
+  const [pinnedId, setPinnedId] = useState(() => pinnedDialogByGroup.get(groupName));
   const [typed, setTyped] = useState("");
   const [isListHidden, setIsListHidden] = useState(false);
   const [hasSettings, setHasSettings] = useState(false);
@@ -84,7 +85,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
 
   function pin(dialogId: number) {
     setPinnedId(dialogId);
-    pinnedDialogByGroup.set(groupKey, dialogId);
+    pinnedDialogByGroup.set(groupName, dialogId);
   }
 
   /** Asks where to go when another window shows the dialog. */
@@ -97,7 +98,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
 
   function forget({ id }: DialogRow) {
     setOpened((old) => (old?.id === id ? null : old));
-    if (pinnedDialogByGroup.get(groupKey) === id) pinnedDialogByGroup.delete(groupKey);
+    if (pinnedDialogByGroup.get(groupName) === id) pinnedDialogByGroup.delete(groupName);
     setPinnedId((old) => (old === id ? undefined : old));
   }
 
@@ -137,7 +138,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
         </header>
       )}
       <SplitPane
-        widthKey={`dialogs-side-width:${groupKey}`}
+        widthKey={groupKey("dialogs-side-width", groupName)}
         dividerLabel="Изменить ширину списка диалогов"
         dividerTitle="Потяните, чтобы изменить ширину списка. Двойной клик — сброс"
         side={
@@ -162,7 +163,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
             key={opened.id}
             dialogId={opened.id}
             groupShort={groupShort}
-            draftKey={dialogDraftKey(groupKey, opened.id)}
+            draftKey={dialogDraftKey(groupName, opened.id)}
             prefillQuery={opened.prefillQuery}
             prefillDraft={opened.prefillDraft}
             prefillSettings={opened.prefillSettings}
@@ -177,7 +178,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
         ) : (
           <>
             {showList && <div className="dialogs-restore">{showList}</div>}
-            <DialogsHero groupKey={groupKey} onOpen={setOpened} onPin={pin} />
+            <DialogsHero group={groupName} onOpen={setOpened} onPin={pin} />
           </>
         )}
       </SplitPane>

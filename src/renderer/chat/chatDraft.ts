@@ -1,3 +1,4 @@
+import { groupKey } from "../lib/groupValues.ts";
 import { readLocalValue, removeLocalValue, writeLocalValue } from "../lib/localStore.ts";
 
 /** What somebody has begun to ask, as it was when he left. */
@@ -8,4 +9,5 @@ export function writeDraft(key: string, text: string) {
   else removeLocalValue(key);
 }
 
-export const dialogDraftKey = (group: string, dialogId: number) => `chat-draft:${group}:d${dialogId}`;
+export const dialogDraftKey = (group: string, dialogId: number) =>
+  groupKey("chat-draft", group, `d${dialogId}`);

@@ -6,7 +6,7 @@ import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useTimedState } from "../kit/hooks/useTimedState.ts";
-import { copyThroughSystem } from "../lib/copyText.ts";
+import { copyText } from "../lib/copyText.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
 import { buildConferenceInviteText } from "./buildConferenceInviteText.ts";
 import { buildConferenceAppLink, buildConferenceRedirectUrl } from "./conferenceAppLink.ts";
@@ -54,7 +54,7 @@ export function ConferenceInvites({ conference, guestUrl, moderatorUrl, commands
 
   const copy = (what: NonNullable<typeof copied>, text: string) =>
     run("copy", async () => {
-      if (!(await copyThroughSystem(text))) throw new Error("Не удалось скопировать — попробуйте ещё раз");
+      if (!(await copyText(text))) throw new Error("Не удалось скопировать — попробуйте ещё раз");
       setCopied(what);
     });
 

@@ -1,10 +1,9 @@
 import { Button } from "../kit/controls/Button.tsx";
 import { useCopied } from "../kit/hooks/useCopied.ts";
-import { copyThroughSystem } from "../lib/copyText.ts";
 
 /** Copies a whole text, however long it is. */
 export function CopyButton({ text, title, disabled }: { text: string; title: string; disabled?: boolean }) {
-  const { isCopied, copy } = useCopied(2000, copyThroughSystem);
+  const { isCopied, copy } = useCopied();
   return (
     <Button
       tone="ghost"

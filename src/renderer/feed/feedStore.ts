@@ -1,4 +1,5 @@
 import type { FeedItem } from "../../domain/services/client/documents.ts";
+import { groupKey } from "../lib/groupValues.ts";
 import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { type FeedFilter, FeedFilters } from "./feedKinds.ts";
 
@@ -12,7 +13,7 @@ export type FeedPages = {
 
 const FILTER_KEY = "qel_feed_filter_v1";
 
-export const feedCacheKey = (group: string | null | undefined) => `feed-cache:${group || "default"}`;
+export const feedCacheKey = (group: string | null | undefined) => groupKey("feed-cache", group || "default");
 
 export function readFilter(): FeedFilter {
   const stored = readLocalValue(FILTER_KEY);

@@ -4,7 +4,7 @@ import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { removeLocalValuesOf } from "../lib/localStore.ts";
+import { removeGroupValues } from "../lib/groupValues.ts";
 import { ReloginModal } from "../signIn/ReloginModal.tsx";
 import { GroupRow } from "./GroupRow.tsx";
 import "./GroupList.css";
@@ -83,7 +83,7 @@ export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onE
           onConfirm={() => {
             setForgetting(null);
             change("removeGroup", forgetting, () => {
-              removeLocalValuesOf(forgetting);
+              removeGroupValues(forgetting);
               onRefresh();
             });
           }}

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { Button } from "./controls/Button.tsx";
 import { ErrorLine } from "./controls/ErrorLine.tsx";
 import { Notice } from "./controls/Notice.tsx";
-import type { KeptForm } from "./hooks/useKeptFields.ts";
+import type { FormDraft } from "./hooks/useKeptFields.ts";
 import { ModalFrame } from "./ModalFrame.tsx";
 import type { ModalDrag } from "./useModalDrag.ts";
 
@@ -20,7 +20,7 @@ type Props = {
   /** From `useModalDrag`. */
   drag?: ModalDrag;
   /** From `useKeptFields`. */
-  draft?: KeptForm;
+  draft?: FormDraft;
   onClose: () => void;
   children: ReactNode;
 };
@@ -63,8 +63,8 @@ export function FormModal({
         </>
       }
     >
-      {draft?.kept === "newest" && <Notice>Здесь то, что вы не успели сохранить.</Notice>}
-      {draft?.kept === "outdated" && (
+      {draft && !draft.isEmpty && !draft.isOutdated && <Notice>Здесь то, что вы не успели сохранить.</Notice>}
+      {draft?.isOutdated && (
         <Notice tone="warning">
           Здесь то, что вы не успели сохранить. С тех пор текст изменили: «Сохранить» заменит его, «Отмена»
           оставит новый.

@@ -12,15 +12,6 @@ export async function copyText(text: string) {
   }
 }
 
-/** The same by the main process, which sees to it that the text has arrived: for what nobody would check by eye. */
-export async function copyThroughSystem(text: string) {
-  try {
-    return (await copyToSystemClipboard(text)).ok;
-  } catch {
-    return copyText(text);
-  }
-}
-
 /** The page may use its clipboard only while it has the focus; a copy command needs no such leave. */
 function copyThroughField(text: string) {
   const field = document.createElement("textarea");

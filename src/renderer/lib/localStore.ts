@@ -23,17 +23,3 @@ export function removeLocalValue(key: string) {
     // As above.
   }
 }
-
-/** Removes what was kept for one group: its name is the second part of such keys. */
-export const removeLocalValuesOf = (group: string) => removeWhere((key) => key.split(":")[1] === group);
-
-/** Removes the unfinished texts that belong to a row: its number, with which their keys end, may mean another one now. */
-export const removeDraftsOfRows = () => removeWhere((key) => /^\w+-draft:.*\d$/.test(key));
-
-function removeWhere(isMeant: (key: string) => boolean) {
-  try {
-    for (const key of Object.keys(localStorage).filter(isMeant)) localStorage.removeItem(key);
-  } catch {
-    // As above.
-  }
-}

@@ -10,7 +10,7 @@ import {
   onTabsAdopt,
   onTabsReturn,
 } from "../lib/desktopBridge.ts";
-import { removeDraftsOfRows } from "../lib/localStore.ts";
+import { removeRowDrafts } from "../lib/groupValues.ts";
 import { announcePush } from "../push/announcePush.ts";
 import { startPushUiContext } from "../push/pushUiContext.ts";
 import { isReloadKey } from "../tabs/isReloadKey.ts";
@@ -72,7 +72,7 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
 /** The numbers on the screen may belong to other rows now, so nothing may be changed with them any more. */
 function startAfresh() {
   document.body.inert = true;
-  removeDraftsOfRows();
+  removeRowDrafts();
   // Time to read that the data was restored.
   setTimeout(() => location.reload(), 1500);
 }

@@ -1,50 +1,55 @@
 import { useEffect, useState } from "react";
 import { shownGroup } from "../../lib/desktopBridge.ts";
+import { groupKey } from "../../lib/groupValues.ts";
 import { readLocalValue, removeLocalValue, writeLocalValue } from "../../lib/localStore.ts";
 import { useFields } from "./useFields.ts";
+import { useSettled } from "./useSettled.ts";
 
 type Texts = Record<string, string>;
-/** What was typed, and what stood there before. */
-type Kept = Record<string, { typed: string; over: string }>;
+/** What was typed, and the mark of the text that it replaces. */
+type Kept = Record<string, { typed: string; over: number }>;
 
-export type KeptForm = {
-  /** Whether what was typed earlier stands in the form again; outdated when the text has been changed since. */
-  kept: "nothing" | "newest" | "outdated";
-  forget: () => void;
-};
+/** Not with every letter: a text as long as a book takes a tenth of a second to write. */
+const REST_MS = 1000;
 
 /**
  * Like `useFields`, for what takes long to write: it outlives the tab, the window and a crash, until the form is saved
  * or given up. `form` names the form within its group.
  */
 export function useKeptFields<Name extends string>(form: string, initial: Record<Name, string>) {
-  const [begin] = useState(() => {
-    const key = `form-draft:${shownGroup()}:${form}`;
-    return { key, initial: initial as Texts, texts: readKept(key, initial) };
-  });
-  const typed = Object.entries(begin.texts).map(([name, text]) => [name, text.typed]);
-  const fields = useFields<Name>({ ...initial, ...Object.fromEntries(typed) });
-  const { values } = fields;
-
-  useEffect(() => {
-    const { key, initial, texts } = begin;
-    const changes = Object.entries<string>(values)
-      .filter(([name, typed]) => typed !== initial[name])
-      .map(([name, typed]) => [name, { typed, over: texts[name]?.over ?? initial[name] }]);
-    if (changes.length > 0) writeLocalValue(key, JSON.stringify(Object.fromEntries(changes)));
-    else removeLocalValue(key);
-  }, [values, begin]);
-
-  return { ...fields, draft: { kept: stateOf(begin), forget: () => removeLocalValue(begin.key) } };
+  const [draft] = useState(() => openDraft(groupKey("form-draft", shownGroup() ?? "", form), initial));
+  const fields = useFields<Name>({ ...initial, ...draft.texts });
+  const values = useSettled(fields.values, REST_MS);
+  useEffect(() => draft.keep(values), [draft, values]);
+  return { ...fields, draft };
 }
 
-function readKept(key: string, initial: Texts): Kept {
+export type FormDraft = ReturnType<typeof openDraft>;
+
+function openDraft(key: string, initial: Texts) {
   const kept: Kept = JSON.parse(readLocalValue(key) || "{}");
-  return Object.fromEntries(Object.entries(kept).filter(([name, { typed }]) => typed !== initial[name]));
+  const found = Object.entries(kept).filter(([name, { typed }]) => typed !== initial[name]);
+  const marks = Object.fromEntries(Object.entries(initial).map(([name, text]) => [name, markOf(text)]));
+  return {
+    texts: Object.fromEntries(found.map(([name, { typed }]) => [name, typed])),
+    isEmpty: found.length === 0,
+    /** Others have changed the text since. */
+    isOutdated: found.some(([name, { over }]) => over !== marks[name]),
+
+    keep(values: Texts) {
+      const changes = Object.entries(values)
+        .filter(([name, typed]) => typed !== initial[name])
+        .map(([name, typed]) => [name, { typed, over: kept[name]?.over ?? marks[name] }]);
+      if (changes.length > 0) writeLocalValue(key, JSON.stringify(Object.fromEntries(changes)));
+      else removeLocalValue(key);
+    },
+    forget: () => removeLocalValue(key),
+  };
 }
 
-function stateOf({ texts, initial }: { texts: Kept; initial: Texts }): KeptForm["kept"] {
-  const kept = Object.entries(texts);
-  if (kept.length === 0) return "nothing";
-  return kept.every(([name, { over }]) => over === initial[name]) ? "newest" : "outdated";
+/** Tells one text from another. */
+function markOf(text: string) {
+  let mark = text.length;
+  for (let index = 0; index < text.length; index++) mark = (Math.imul(mark, 31) + text.charCodeAt(index)) | 0;
+  return mark;
 }
