@@ -27,7 +27,8 @@ type Options = {
   /** Comes once: when the window has closed, or as soon as it is clear that the conference cannot be opened. */
   onOver: (reason: CloseReason) => void;
   /** The application was told to quit when it was `isQuitting`, and the user agreed to leave for that. */
-  onClosed: (end: { isQuitting: boolean }) => void;
+  /** Without `leavesFocus` the user has gone on in another window meanwhile. */
+  onClosed: (end: { isQuitting: boolean; leavesFocus: boolean }) => void;
 };
 
 type Notice = { title: string; subtitle: string };
@@ -59,6 +60,7 @@ export class Room {
   #closedNotified = false;
   #closeReason: CloseReason = "closed";
   #isUnopened = false;
+  #leavesFocus = true;
   #leaveAsking = false;
   /** A quit waits for the user to leave. */
   #quitWaits = false;
@@ -231,6 +233,8 @@ export class Room {
 
   #destroy() {
     this.#isGone = true;
+    // What tells that it didn't open stays a while by itself.
+    this.#leavesFocus = !this.#isUnopened || this.#window.isFocused();
     this.#window.destroy();
   }
 
@@ -240,6 +244,6 @@ export class Room {
     clearTimeout(this.#exitWatchTimer);
     for (const child of this.#breakoutChildren) child.destroy();
     if (!this.#isUnopened) this.#options.onOver(this.#closeReason);
-    this.#options.onClosed({ isQuitting: this.#quitWaits });
+    this.#options.onClosed({ isQuitting: this.#quitWaits, leavesFocus: this.#leavesFocus });
   }
 }

@@ -47,13 +47,12 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
         if (opener) raise(opener);
       },
       onOver: (reason) => notifyOpener(pageId, group, { localId, serverId, reason }),
-      onClosed: ({ isQuitting }) => {
+      onClosed: ({ isQuitting, leavesFocus }) => {
         openRooms.delete(open);
         const opener = findOpenerWindow(pageId);
         // The quit asks in the next room, which must stay in front.
         if (isQuitting) shell.quit();
-        // Whoever is in the same conference again by now wants to see that.
-        else if (opener && findRooms(keys, group).length === 0) focusAppTo(opener);
+        else if (opener && leavesFocus) focusAppTo(opener);
       },
     });
     const open = { room, group, keys };
