@@ -46,6 +46,13 @@ test("a tag is created under another, keeps its parent when only its text change
   await page.getByText("«Акции» будет удалён.").waitFor();
   await button("Удалить").click();
   await page.getByText("По запросу «Акц» ничего не совпало").waitFor();
+
+  // The focus goes on to the next row instead of being lost with the deleted one.
+  await button("Очистить поиск").click();
+  await button("Удалить тег Клиенты").click();
+  await button("Удалить").click();
+  await row("Клиенты").waitFor({ state: "detached" });
+  await expect.poll(() => page.locator(".row-main:focus").count()).toBe(1);
 });
 
 test("an article is written, also after its window was lost, and opens with all that was written", async () => {

@@ -21,6 +21,8 @@ export function useActiveRow<Row>(
   }
 
   useLayoutEffect(() => {
+    // While a dialog goes, and gives the focus back, no events are heard.
+    if (scroller.current?.contains(document.activeElement)) hasFocus.current = true;
     // The row that had the focus is gone, or stands here anew because it has been read by now.
     const isLost = hasFocus.current && document.activeElement === document.body;
     if (!isOnTheWay.current && !isLost) return;
