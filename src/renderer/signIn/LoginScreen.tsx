@@ -34,7 +34,10 @@ export function LoginScreen({ onConnected, title, initialLink = "", onBack }: Pr
     if (initialLink) setValue("link", initialLink);
   }
 
+  // A failure on one way in says nothing about the other.
+  const [triedAsNewMember, setTriedAsNewMember] = useState(false);
   const { isBusy, error, submit } = useSubmit(async () => {
+    setTriedAsNewMember(isNewMember);
     const { name, ...login } = values;
     const result = isNewMember
       ? await callDomain("registerInGroup", { ...login, name })
@@ -62,7 +65,7 @@ export function LoginScreen({ onConnected, title, initialLink = "", onBack }: Pr
       <FormCard
         title={title || "Подключение группы"}
         isPageTitle
-        error={error}
+        error={triedAsNewMember === isNewMember ? error : null}
         onSubmit={submit}
         fields={
           <>
