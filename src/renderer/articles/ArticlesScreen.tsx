@@ -68,6 +68,9 @@ export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
         empty={
           search ? (
             <NothingFound search={search} />
+          ) : server.isRefreshing ? (
+            // A group that was just connected gets its own now.
+            <EntriesToCome />
           ) : (
             <EmptyState icon="bookOpen">
               <b>Нет статей</b>

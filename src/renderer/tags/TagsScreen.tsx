@@ -72,6 +72,9 @@ export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
         empty={
           typed.trim() ? (
             <NothingFound search={typed.trim()} />
+          ) : server.isRefreshing ? (
+            // A group that was just connected gets its own now.
+            <EntriesToCome />
           ) : (
             <EmptyState icon="tag">
               <b>Нет тегов</b>
