@@ -57,7 +57,7 @@ test("a status is filtered by the server, which may keep one waiting", async () 
   const filter = page.getByLabel("Фильтр по статусу обработки");
   running.service.switches.push({ match: "status=processed", times: 1, status: 500 });
   await filter.selectOption("processed");
-  await page.getByText("знает только сервер").waitFor();
+  await page.getByText("может только сервер").waitFor();
   await button("Попробовать ещё раз").click();
   await expect.poll(() => rows().count()).toBeGreaterThan(1);
   await filter.selectOption("failed");

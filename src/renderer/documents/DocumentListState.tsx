@@ -57,7 +57,7 @@ function ServerAwaited({ isRefreshing, refresh, children }: List["server"] & { c
   if (!hasEnded) return children;
   return (
     <LoadFailure
-      error="Отбор по статусу и порядок знает только сервер, а он сейчас не отвечает."
+      error="Отобрать документы по статусу и упорядочить их может только сервер, а он сейчас не отвечает."
       reload={async () => refresh({ byUser: true })}
     />
   );

@@ -17,5 +17,5 @@ export async function requestList<List extends unknown[] | { items: unknown[] }>
   const answer = await request<List | null>("GET", address);
   const items = Array.isArray(answer) ? answer : answer?.items;
   if (answer && Array.isArray(items)) return answer;
-  throw new ServerError("Сервер прислал не список — попробуйте ещё раз через минуту", { status: 200 });
+  throw new ServerError("Сервер прислал непонятный ответ — попробуйте ещё раз через минуту", { status: 200 });
 }

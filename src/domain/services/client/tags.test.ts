@@ -53,7 +53,7 @@ test("what is no list is not taken for an empty one", async () => {
   }
   const failure = {
     name: "ServerError",
-    message: "Сервер прислал не список — попробуйте ещё раз через минуту",
+    message: "Сервер прислал непонятный ответ — попробуйте ещё раз через минуту",
   };
   await expect(savrionClient.getTags()).rejects.toMatchObject(failure);
   await expect(savrionClient.listDocuments()).rejects.toMatchObject(failure);

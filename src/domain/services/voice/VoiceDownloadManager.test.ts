@@ -71,7 +71,7 @@ test.each<Switch & { what: string; message: RegExp; left?: string[] }>([
     match: "manifest.json",
     status: 200,
     body: "<html>",
-    message: /^Сервер ответил не/,
+    message: /^Сервер прислал непонятный ответ/,
     left: [],
   },
   {

@@ -87,6 +87,6 @@ async function fetchJson(url: string, signal: AbortSignal): Promise<unknown> {
     return JSON.parse(text);
   } catch (cause) {
     // A page, perhaps: the sign-in of a hotel's network, or a maintenance notice.
-    throw new Error("Сервер ответил не списком файлов — попробуйте ещё раз позже", { cause });
+    throw new Error("Сервер прислал непонятный ответ — попробуйте ещё раз позже", { cause });
   }
 }
