@@ -2,6 +2,9 @@ import { createElement, Fragment, type ReactNode } from "react";
 import { type InlineSegment, type MarkdownBlock, parseInlineMarkdown } from "../lib/markdown.ts";
 import "./MarkdownBlocks.css";
 
+/** Numbers and names in the cells of a table stay whole; longer ones may take several lines. */
+const LONGEST_IN_LINE = 20;
+
 export function InlineSegments({ segments }: { segments: readonly InlineSegment[] }) {
   return segments.map(({ text, code, bold, italic }, index) => {
     const key = `${index}`;
@@ -20,10 +23,25 @@ export function InlineSegments({ segments }: { segments: readonly InlineSegment[
 
 /** `tail` follows the last word, inside the last block: the caret of an answer that still grows. */
 export function MarkdownBlocks({ blocks, tail }: { blocks: readonly MarkdownBlock[]; tail?: ReactNode }) {
-  return blocks.map((block, index) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: blocks of a growing text keep their places
-    <Block key={index} block={block} tail={index === blocks.length - 1 ? tail : null} />
-  ));
+  // Blocks of a growing text keep their places.
+  const draw = (index: number) => {
+    const block = blocks[index];
+    return block && <Block key={index} block={block} tail={index === blocks.length - 1 ? tail : null} />;
+  };
+  const isRow = (index: number) => blocks[index]?.type === "table";
+  return blocks.map((_, index) => {
+    if (!isRow(index)) return draw(index);
+    // The first row draws those that follow it, so that their columns stand in line.
+    if (isRow(index - 1)) return null;
+    const rows = [];
+    for (let row = index; isRow(row); row++) rows.push(draw(row));
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: as above
+      <div key={index} className="md-table">
+        {rows}
+      </div>
+    );
+  });
 }
 
 function Block({ block, tail }: { block: MarkdownBlock; tail: ReactNode }) {
@@ -58,12 +76,12 @@ function Block({ block, tail }: { block: MarkdownBlock; tail: ReactNode }) {
         <div className="md-table-row">
           {block.cells.map((cell, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a cell has nothing but its place
-            <Fragment key={index}>
+            <span key={index} className={cell.length > LONGEST_IN_LINE ? "md-cell text" : "md-cell"}>
               {index > 0 && "  |  "}
               <InlineSegments segments={parseInlineMarkdown(cell)} />
-            </Fragment>
+              {index === block.cells.length - 1 && tail}
+            </span>
           ))}
-          {tail}
         </div>
       );
     case "p":
