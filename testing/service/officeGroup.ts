@@ -127,7 +127,7 @@ function addOfficeDocument(group: Group, document: OfficeDocument) {
   for (const [index, version] of row.versions.entries())
     version.text = [first, ...later][index]?.content ?? null;
   if (edits) addEditRound(row, edits, personOf(group, document.actor));
-  row.jobs = status === "processing" ? [{ status: "running" }] : [];
+  row.jobs = status ? [{ status: status === "processing" ? "running" : status }] : [];
   row.content = row.versions.at(-1)?.text ?? null;
   row.updated_at = changed;
   linkTags(
