@@ -4,6 +4,7 @@ import type { DocumentStatus } from "../../domain/utils/documentStage.ts";
 import { pipelineStageLabel } from "../../domain/utils/pipelineStageLabel.ts";
 import { DocumentStatusBadge } from "../documents/DocumentStatusBadge.tsx";
 import { Block } from "../kit/Block.tsx";
+import { bringIntoSight } from "../kit/bringIntoSight.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -96,7 +97,7 @@ function TraceSteps({ steps, total_duration_seconds: total }: DocumentTrace) {
   const reason = (failed?.error ?? failed?.details?.error ?? "").slice(0, LONGEST_ERROR);
   return (
     <>
-      <ol className="steps">
+      <ol className="steps" ref={bringIntoSight}>
         {steps.map(({ step, status, duration_seconds }, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a step may come twice, and none ever moves
           <li key={index} className={status}>

@@ -1,5 +1,6 @@
 import { useCallback, useId } from "react";
 import type { BackupEntry } from "../../domain/services/backup/BackupFolder.ts";
+import { bringIntoSight } from "../kit/bringIntoSight.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
@@ -44,7 +45,7 @@ function Preview({ uri }: { uri: string }) {
   const readCounts = useCallback(() => callDomain("backups.preview", { uri }), [uri]);
   const { data: counts, error } = useLiveData(readCounts);
   return (
-    <div className="backup-preview note">
+    <div className="backup-preview note" ref={bringIntoSight}>
       {error && <ErrorLine>Копия не читается: {error}</ErrorLine>}
       {!error && !counts && <span>Читаем содержимое…</span>}
       {counts && (

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { bringIntoSight } from "../kit/bringIntoSight.ts";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import "./FormCard.css";
 
@@ -27,6 +28,7 @@ export function FormCard({ title, isPageTitle = false, fields, error, onSubmit, 
       {isPageTitle ? <h1>{title}</h1> : <h2>{title}</h2>}
       {fields}
       {error && (
+        // The form may have been sent from a field high above.
         <div className="form-card-error" ref={bringIntoSight}>
           <ErrorLine>{error}</ErrorLine>
         </div>
@@ -34,9 +36,4 @@ export function FormCard({ title, isPageTitle = false, fields, error, onSubmit, 
       {children}
     </form>
   );
-}
-
-/** The form may have been sent from a field high above. */
-function bringIntoSight(line: HTMLElement | null) {
-  line?.scrollIntoView({ block: "nearest" });
 }
