@@ -146,6 +146,16 @@ test("nothing is removed for a list that breaks off, is suddenly empty or is no 
   expect((await list()).items).toHaveLength(count - 2);
 });
 
+test("documents whose texts are too long for one answer come on shorter pages", async () => {
+  const { refresh, list, group, service, add } = await startLists();
+  for (let i = 0; i < 120; i++) add(`Счёт ${i}`);
+  service.switches.push({ match: "limit=100", status: 200, body: Buffer.alloc(64 * 1024 ** 2 + 1) });
+  expect(await refresh({ search: "Счёт" })).toMatchObject({ offline: false });
+  expect((await list()).items).toHaveLength(100);
+  await refresh();
+  expect((await list()).items).toHaveLength(group.documents.length);
+});
+
 test("a server that was not reached is left alone until the user asks", async () => {
   const { refresh, dispatch, events, service, list } = await startLists();
   await service.goAway();

@@ -11,6 +11,7 @@ import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { DocTombstones } from "../sync/DocTombstones.ts";
 import type { DocumentSync } from "../sync/DocumentSync.ts";
 import { removeSynced, type Transaction } from "../sync/pullList.ts";
+import { type PageRequest, pageReader } from "../sync/readList.ts";
 import { extractProcessing } from "./extractProcessing.ts";
 
 export type ListQuery = Pick<DocumentQuery, "search" | "status" | "sortBy" | "sortOrder">;
@@ -32,6 +33,9 @@ type Needs = {
   syncMap: EntitySyncMapRepository;
   transaction: Transaction;
 };
+
+/** All that has to be known of a whole list: its texts may be long. */
+type Listed = Pick<ServiceDocument, "id" | "uuid">;
 
 type Told = { processing: DocumentProcessingSnapshot; filters: Map<string, ServerFilter> };
 
@@ -89,18 +93,21 @@ export class DocumentLists {
   }
 
   async #readList(query: ListQuery) {
-    const readPage = (page: number) => this.#needs.client.listDocuments({ ...query, page, limit: PAGE_SIZE });
-    const first = await readPage(1);
-    const listed = [...first.items];
+    const getPage = (page: PageRequest) => this.#needs.client.listDocuments({ ...query, ...page });
+    const readNext = pageReader(getPage, PAGE_SIZE);
+    const { answer: first, end } = await readNext();
+    const listed = first.items.map(withoutText);
     let storedCount = await this.#store(first.items);
-    const lastPage = isNarrowed(query) ? 1 : Math.min(Math.ceil(first.total / PAGE_SIZE), MAX_PAGES);
-    for (let page = 2; page <= lastPage; page++) {
+    const wantedCount = Math.min(first.total, (isNarrowed(query) ? 1 : MAX_PAGES) * PAGE_SIZE);
+    for (let start = end; start < wantedCount; ) {
       // What came of a list that breaks off is still good.
-      const next = await readPage(page).catch(() => null);
-      const items = next?.items ?? [];
-      listed.push(...items);
+      const next = await readNext().catch(() => null);
+      if (!next) break;
+      const { items } = next.answer;
+      listed.push(...items.map(withoutText));
       storedCount += await this.#store(items);
-      if (items.length < PAGE_SIZE) break;
+      if (items.length < next.limit) break;
+      start = next.end;
     }
     return { first, listed, storedCount };
   }
@@ -121,7 +128,7 @@ export class DocumentLists {
     return (await readRows()).filter((row) => !isDeepStrictEqual(row, before.get(row.id))).length;
   }
 
-  async #removeUnlisted(listed: ServiceDocument[], syncedBefore: Set<number>) {
+  async #removeUnlisted(listed: Listed[], syncedBefore: Set<number>) {
     const { documents, docTombstones, syncLog, syncMap, transaction } = this.#needs;
     const uuids = listed.map(({ uuid }) => uuid);
     const unlisted = await documents.findLocallySyncedMissingFromServer(uuids);
@@ -149,7 +156,7 @@ export class DocumentLists {
     return isNew;
   }
 
-  #takeFilter(query: ListQuery, listed: ServiceDocument[], total: number) {
+  #takeFilter(query: ListQuery, listed: Listed[], total: number) {
     const { filters } = this.#told();
     const { key, ids: previousIds } = this.getServerFilter(query);
     const ids = query.status || query.sortBy ? [...new Set(listed.map(({ id }) => id))] : null;
@@ -169,6 +176,8 @@ export class DocumentLists {
 }
 
 const NOTHING_TOLD: DocumentProcessingSnapshot = { at: 0, jobs: null, gavPending: [], graphErrors: {} };
+
+const withoutText = ({ id, uuid }: ServiceDocument): Listed => ({ id, uuid });
 
 const isNarrowed = ({ search, status }: ListQuery) => Boolean(search || status);
 

@@ -16,6 +16,26 @@ export type ReadList = {
   hasShifted: boolean;
 };
 
+/** Answers a function that reads one page after another, and tells where in the list each of them ends. */
+export function pageReader<Page>(getPage: (request: PageRequest) => Promise<Page>, longest: number) {
+  let start = 0;
+  let limit = longest;
+  return async function readNext() {
+    for (;;) {
+      const page = start / limit + 1;
+      try {
+        const answer = await getPage({ page, limit });
+        start += limit;
+        return { answer, page, limit, end: start };
+      } catch (error) {
+        if (!(error instanceof OversizedAnswer) || limit % 2 !== 0) throw error;
+        // Long texts. The same rows come on two pages of half the length.
+        limit /= 2;
+      }
+    }
+  };
+}
+
 /** Hands over the pages of a list one after another, and tells what was on them. */
 export async function readList<Item extends ServerRow>(
   getPage: (request: PageRequest) => Promise<ListPage<Item>>,
@@ -24,19 +44,10 @@ export async function readList<Item extends ServerRow>(
 ): Promise<ReadList> {
   const ids = new Set<number>();
   let largestTotal = 0;
-  let limit = longest;
+  const readNext = pageReader(getPage, longest);
   for (let start = 0; start < MAX_PAGES * longest; ) {
-    const page = start / limit + 1;
-    const answer = await getPage({ page, limit }).catch((error) => {
-      if (error instanceof OversizedAnswer && limit % 2 === 0) return null;
-      throw error;
-    });
-    if (!answer) {
-      // Long texts. The same rows come on two pages of half the length.
-      limit /= 2;
-      continue;
-    }
-    start += limit;
+    const { answer, page, limit, end } = await readNext();
+    start = end;
     const { items, total = 0, pages } = answer;
     await letOthersRun();
     await takePage(items);
