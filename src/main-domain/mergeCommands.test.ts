@@ -166,3 +166,27 @@ test("each group has its own unfinished merge", async () => {
   await dispatch("docs.clearMergeDraft", { group: "ab c" });
   expect(await load("ab c")).toBeNull();
 });
+
+test("a draft goes when its document has arrived, whatever has become of its window", async () => {
+  const { dispatch, pdf, service } = await startMerge();
+  const page = { kind: "pdf", path: pdf, pageNumber: 1, rotation: 90 };
+  const draftOf = (...items: (typeof page)[]) =>
+    dispatch("docs.saveMergeDraft", { group: "sales", draft: { items } });
+  const send = (...items: (typeof page)[]) => dispatch("docs.uploadMerged", { title: "Акт", items });
+  const load = () => dispatch("docs.loadMergeDraft", { group: "sales" });
+
+  await draftOf(page);
+  service.switches.push({ match: "POST /g/sales/api/documents", status: 400, times: 1 });
+  expect(await send(page)).toMatchObject({ ok: false });
+  expect(await load()).not.toBeNull();
+  expect(await send(page)).toMatchObject({ ok: true });
+  expect(await load()).toBeNull();
+
+  // Begun while the first was on its way.
+  await draftOf(page, page);
+  await service.goAway();
+  expect(await send(page)).toMatchObject({ queued: true });
+  expect(await load()).not.toBeNull();
+  expect(await send(page, page)).toMatchObject({ queued: true });
+  expect(await load()).toBeNull();
+});

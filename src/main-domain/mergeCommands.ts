@@ -9,7 +9,12 @@ import { joinLines } from "../domain/services/documents/ScanRecords.ts";
 import { writeOwnFile } from "../domain/services/documents/writeOwnFile.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { messageWithStatus, NetworkError } from "../domain/utils/serviceErrors.ts";
-import { docsClearMergeDraft, docsLoadMergeDraft, docsSaveMergeDraft } from "./mergeDraftCommands.ts";
+import {
+  docsClearMergeDraft,
+  docsLoadMergeDraft,
+  docsSaveMergeDraft,
+  removeSentDraft,
+} from "./mergeDraftCommands.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { docsOcrPdfPage, docsReadFileBase64, docsRotatePageOcr } from "./pageReadingCommands.ts";
 import { refreshNewestDocuments } from "./serverDocuments.ts";
@@ -71,6 +76,7 @@ export async function docsUploadMerged(request: {
       content: joinLines(pages.find(({ textHead }) => textHead)?.textHead ?? null),
     };
     const sent = await sendOrQueue(document);
+    await removeSentDraft(items);
     if ("queued" in sent) return { ok: true, queued: true, title: finalTitle };
 
     void push.watchDocument(sent.serverId, finalTitle);

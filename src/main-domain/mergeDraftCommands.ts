@@ -1,5 +1,8 @@
 import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
+import type { WantedPage } from "../domain/services/documents/MergePages.ts";
+import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { replaceFile } from "../platform/replaceFile.ts";
 import { documentFolders } from "./services.ts";
@@ -43,6 +46,15 @@ export async function docsClearMergeDraft({ group }: OfGroup) {
   await removeDraft(group);
   return { ok: true };
 }
+
+/** For pages that have become a document. The draft of another merge, begun in the meantime, stays. */
+export async function removeSentDraft(pages: WantedPage[]) {
+  const group = requireWindowGroup();
+  const draft = await docsLoadMergeDraft({ group });
+  if (isDeepStrictEqual(draft?.items.map(placeOf), pages.map(placeOf))) await removeDraft(group);
+}
+
+const placeOf = ({ path, pageNumber = 1, rotation = 0 }: WantedPage) => [path, pageNumber, rotation];
 
 async function removeDraft(group: string | null | undefined) {
   // The next draft takes its place.

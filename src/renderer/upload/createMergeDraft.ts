@@ -36,6 +36,12 @@ export function createMergeDraft(store: Store<UploadState>, group: string | null
   return {
     save,
 
+    /** Ends when the draft is on the disk as the user sees it, if that can be done. */
+    async settle() {
+      save();
+      await inTurn(async () => {});
+    },
+
     saveSoon() {
       cancel();
       timer = setTimeout(save, REST_MS);

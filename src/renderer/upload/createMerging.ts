@@ -88,6 +88,8 @@ export function createMerging({ store, draft, read, reset, succeed }: Needs) {
       if (!title.trim()) return set({ error: "Введите название документа" });
       set({ isSending: true, error: null });
       try {
+        // The main process removes the draft when its pages have arrived: this window may be gone by then.
+        await draft.settle();
         const answer = await callDomain("docs.uploadMerged", {
           items: wantedPages(pages),
           title: title.trim(),
@@ -98,7 +100,6 @@ export function createMerging({ store, draft, read, reset, succeed }: Needs) {
             ? `Документ «${answer.title}» отправится при появлении сети.`
             : `Загружен документ «${answer.title}». ИИ обрабатывает его в фоне.`,
         );
-        draft.clear();
         reset();
       } catch (error) {
         set({ isSending: false, error: errorMessage(error) });

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
+import { onChatEvent } from "../lib/desktopBridge.ts";
 import { createUploadFlow, type UploadFlow } from "./createUploadFlow.ts";
 
 /**
@@ -20,6 +21,15 @@ export function useUploadFlow(group: string | null, onUploaded: () => void) {
       if (step !== "none" || isSending) unfinished.set(group, flow);
     };
   }, [flow, group]);
+
+  useEffect(
+    () =>
+      onChatEvent(({ kind }) => {
+        // Before it was reloaded, this window may have sent the pages of the draft.
+        if (kind === "docs-updated" && flow.get().draft) flow.loadDraft();
+      }),
+    [flow],
+  );
 
   const tell = useEffectEvent(onUploaded);
   const { uploads } = state;
