@@ -1,16 +1,9 @@
 import { rm } from "node:fs/promises";
-import { join } from "node:path";
 import { isOwnTempFile } from "../domain/services/documents/documentFolders.ts";
 import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
-import { sanitizeBaseWithExt } from "../domain/utils/documentFilename.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { mergeDraftFile } from "./mergeDraftCommands.ts";
-import { documentFolders, scanSessions, uploads } from "./services.ts";
-
-/** Where pages of the calling group's documents are changed. In different groups the ids are the same small numbers. */
-export function workingCopiesFolder() {
-  return join(documentFolders.ownUploadsDir, sanitizeBaseWithExt(requireWindowGroup()));
-}
+import { documentFolders, scanSessions, uploads, workingCopies } from "./services.ts";
 
 /** What the application has written on the disk for the calling group's documents; the user's own files stay out. */
 export async function findGroupFiles() {
@@ -22,7 +15,7 @@ export async function findGroupFiles() {
   const ownFiles = known.filter(
     (path) => isOwnTempFile(path, ownUploadsDir) || isOwnTempFile(path, scanPagesDir),
   );
-  return [mergeDraftFile(requireWindowGroup()), workingCopiesFolder(), ...ownFiles];
+  return [mergeDraftFile(requireWindowGroup()), workingCopies.getFolder(), ...ownFiles];
 }
 
 async function readKnownFiles() {

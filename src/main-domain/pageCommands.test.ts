@@ -61,7 +61,7 @@ test("pages of the server's file are put in another order, turned, removed and a
       path: one?.path,
     })),
   );
-  expect(one?.path).toMatch(/sales.edit-doc-\d+\.pdf$/);
+  expect(one?.path).toMatch(/sales.\w+.edit-doc-\d+\.pdf$/);
   if (!one || !three) throw new Error("No pages");
 
   events.length = 0;
@@ -105,6 +105,8 @@ test("the photos of a document made here serve its pages until the file comes fr
   if (!first || !second || !third) throw new Error("No pages");
   await dispatch("docs.replaceFilePages", { id, items: [third, second] });
   expect(await kinds()).toEqual(["image", "pdf"]);
+  // Another window still shows the photos as they were.
+  await expect(dispatch("docs.replaceFilePages", { id, items: [first] })).rejects.toThrow("в другом окне");
   const session = await inSales(() => scanSessions.forServerDocument(document.id));
   expect(readdirSync(documentFolders.scanPagesDir)).toHaveLength(1);
   rmSync(session?.pages[0]?.image_uri ?? "");
@@ -119,6 +121,23 @@ test("the photos of a document made here serve its pages until the file comes fr
     null,
   );
   expect(await kinds()).toEqual(["pdf", "pdf"]);
+});
+
+test("each window sends the pages that it shows, whatever another has made of the document", async () => {
+  const { dispatch, id, document, preview, textsOf, pdf } = await startPages();
+  const shownFirst = await preview(id);
+  await dispatch("docs.replaceFilePages", { id, items: [{ kind: "pdf", path: pdf }, ...shownFirst] });
+  const shownLater = await preview(id);
+
+  await dispatch("docs.replaceFilePages", { id, items: shownFirst.toReversed() });
+  expect(await textsOf(document)).toEqual(["1 Three", "2 Two", "3 One"]);
+  await dispatch("docs.replaceFilePages", { id, items: shownLater.slice(0, 2) });
+  expect(await textsOf(document)).toEqual(["1 Extra", "2 One"]);
+
+  // Each adds to what the other has left.
+  const addPage = () => dispatch("docs.replaceFile", { id, items: [{ kind: "pdf", path: pdf }] });
+  await Promise.all([addPage(), addPage()]);
+  expect(await textsOf(document)).toEqual(["1 Extra", "2 One", "3 Extra", "4 Extra"]);
 });
 
 test("photos and copies of documents go with their group, the user's own files stay", async () => {

@@ -1,17 +1,19 @@
 import { existsSync } from "node:fs";
-import { extname, join } from "node:path";
+import { extname } from "node:path";
 import type { ScanPage } from "../domain/repositories/ScanSessionRepository.ts";
+import { isOwnTempFile } from "../domain/services/documents/documentFolders.ts";
 import type { WantedPage } from "../domain/services/documents/MergePages.ts";
 import { pdfNameOf } from "../domain/services/documents/mergedNames.ts";
 import type { ImagePageItem, PdfPageItem } from "../domain/services/documents/PagePreviews.ts";
 import { type PickedFile, pickedExtension } from "../domain/services/documents/pickedFile.ts";
 import { textHead } from "../domain/services/documents/textHead.ts";
-import { writeOwnFile } from "../domain/services/documents/writeOwnFile.ts";
+import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { createQueue } from "../domain/utils/createQueue.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { workingCopiesFolder } from "./groupFiles.ts";
 import { docsPreviewMerge } from "./mergeCommands.ts";
 import { refreshDocument, requireServerDocument } from "./serverDocuments.ts";
 import {
+  documentFolders,
   documents,
   mergePages,
   pagePreviews,
@@ -20,6 +22,7 @@ import {
   savrionClient,
   scanRecords,
   scanSessions,
+  workingCopies,
 } from "./services.ts";
 import { emitChatEvent } from "./sinks.ts";
 
@@ -27,9 +30,9 @@ import { emitChatEvent } from "./sinks.ts";
 export const PAGE_COMMANDS = {
   "docs.scanSource": docsScanSource,
   "docs.replacePreview": docsReplacePreview,
-  "docs.replaceFile": docsReplaceFile,
+  "docs.replaceFile": oneAfterAnother(docsReplaceFile),
   "docs.editPagesPreview": docsEditPagesPreview,
-  "docs.replaceFilePages": docsReplaceFilePages,
+  "docs.replaceFilePages": oneAfterAnother(docsReplaceFilePages),
 };
 
 type ServerDocument = Awaited<ReturnType<typeof requireServerDocument>>;
@@ -37,6 +40,19 @@ type ServerDocument = Awaited<ReturnType<typeof requireServerDocument>>;
 type PageRequest = { id: number; items?: WantedPage[] };
 
 export type PageChange = { ok: true; pages: number; serverId: number } | { ok: false; error: string };
+
+/** By group and document. */
+const changes = new Map<string, ReturnType<typeof createQueue>>();
+
+/** What a change reads of a document, its file and the record of its pages, must not be replaced before it ends. */
+function oneAfterAnother(change: (request: PageRequest) => Promise<PageChange>) {
+  return (request: PageRequest) => {
+    const key = `${requireWindowGroup()}|${request.id}`;
+    const inTurn = changes.get(key) ?? createQueue();
+    changes.set(key, inTurn);
+    return inTurn(() => change(request));
+  };
+}
 
 /** The photos and texts that the document was put together from, if that was done on this computer. */
 export async function docsScanSource({ id }: { id: number }) {
@@ -88,25 +104,25 @@ export async function docsEditPagesPreview({ id }: { id: number }) {
   const document = await requireServerDocument(id);
   const { bytes, pageCount, session } = await downloadWithSession("docs.editPagesPreview", document);
 
-  const workingCopy = join(workingCopiesFolder(), `edit-doc-${document.server_id}.pdf`);
   const pages: (ImagePageItem | PdfPageItem)[] = [];
+  let workingCopy: string | undefined;
   for (let number = 1; number <= pageCount; number++) {
     const photo = session?.pages.find(({ page_no, image_uri }) => page_no === number && isPhoto(image_uri));
-    pages.push(
-      photo
-        ? await photoItem(photo, number)
-        : {
-            fileId: number,
-            path: workingCopy,
-            kind: "pdf",
-            name: document.filename || `Страница ${number}`,
-            pageNumber: number,
-            totalPages: pageCount,
-            thumb: null,
-          },
-    );
+    if (photo) {
+      pages.push(await photoItem(photo, number));
+      continue;
+    }
+    workingCopy ??= await workingCopies.write(document.server_id, bytes);
+    pages.push({
+      fileId: number,
+      path: workingCopy,
+      kind: "pdf",
+      name: document.filename || `Страница ${number}`,
+      pageNumber: number,
+      totalPages: pageCount,
+      thumb: null,
+    });
   }
-  if (pages.some(({ kind }) => kind === "pdf")) await writeOwnFile(workingCopy, bytes);
   return { existingCount: pageCount, pages, docTitle: titleOf(document) };
 }
 
@@ -114,7 +130,12 @@ export async function docsEditPagesPreview({ id }: { id: number }) {
 export async function docsReplaceFilePages({ id, items }: PageRequest): Promise<PageChange> {
   const document = await requireServerDocument(id);
   const { server_id: serverId } = document;
-  const pages = await mergePages.prepare(Array.isArray(items) ? items : [], { readsPhotos: true });
+  const wanted = Array.isArray(items) ? items : [];
+  // The photos of a document go when its pages are replaced.
+  if (wanted.some(isFormerPhoto)) {
+    throw new Error("Страницы документа уже изменены в другом окне — откройте их заново");
+  }
+  const pages = await mergePages.prepare(wanted, { readsPhotos: true });
   if (pages.length === 0) return { ok: false, error: "нет страниц" };
   const pdf = await pdfWriter.buildMergedPdf({ pages: pages.map(({ spec }) => spec) });
   await sendNewFile("docs.replaceFilePages", document, pdf);
@@ -184,6 +205,11 @@ async function photoItem(
     ...(head.length > 0 && { textHead: head }),
     ...(ocr_lines?.length && { ocrLines: ocr_lines }),
   };
+}
+
+function isFormerPhoto(page: WantedPage | null) {
+  const path = page?.path ?? "";
+  return isOwnTempFile(path, documentFolders.scanPagesDir) && !existsSync(path);
 }
 
 /** A page that came from a PDF is recorded with that file. */

@@ -14,6 +14,7 @@ import { DocumentTitleProps } from "../domain/services/documents/DocumentTitlePr
 import { FileTitles } from "../domain/services/documents/FileTitles.ts";
 import { MergePages } from "../domain/services/documents/MergePages.ts";
 import { PagePreviews } from "../domain/services/documents/PagePreviews.ts";
+import { WorkingCopies } from "../domain/services/documents/WorkingCopies.ts";
 import { createGroupServices } from "../domain/services/groups/createGroupServices.ts";
 import { InstallInfoService } from "../domain/services/InstallInfoService.ts";
 import { DesktopOcrService } from "../domain/services/ocr/DesktopOcrService.ts";
@@ -181,6 +182,7 @@ export const pdfWriter = new PdfWriter();
 export const pictures = new Pictures();
 export const pagePreviews = new PagePreviews({ textLayers, desktopOcr, pdfWriter, pictures });
 export const mergePages = new MergePages({ desktopOcr, pictures });
+export const workingCopies = new WorkingCopies(documentFolders);
 export const zipArchives = new ZipArchives();
 export const documentTitleProps = new DocumentTitleProps({ pdfWriter, zipArchives });
 

@@ -8,7 +8,7 @@ import { requireArgument } from "./requireArgument.ts";
 
 type Id = number | string;
 
-export type DownloadedFile = { buffer: Buffer; mimeType: string; filename: string };
+export type DownloadedFile = { buffer: Buffer<ArrayBuffer>; mimeType: string; filename: string };
 
 const HEADER_TIMEOUT_MS = 60_000;
 /** Only a standstill counts: a large file on a slow line takes as long as it needs. */
