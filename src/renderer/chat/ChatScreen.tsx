@@ -132,7 +132,7 @@ export function ChatScreen(props: Props) {
 
   function endPause(command: "chat.resumePaused" | "chat.cancelPaused", { byItself = false } = {}) {
     dispatch({ kind: "pause-ended", payload: {} });
-    callDomain(command).catch((error) => {
+    callDomain(command, { dialogId }).catch((error) => {
       if (!byItself) showFailure(error);
     });
   }
@@ -175,7 +175,7 @@ export function ChatScreen(props: Props) {
         onShare={actions.onShare}
         onOpenFragments={() => setCover("fragments")}
         onToggleReading={reading.toggle}
-        onStop={() => callDomain("chat.stop").catch(showFailure)}
+        onStop={() => callDomain("chat.stop", { dialogId }).catch(showFailure)}
       />
       {state.error && (
         <div className="chat-error">

@@ -60,10 +60,6 @@ export class Answer {
     this.#emit = emit;
   }
 
-  isIn(group: string | null, dialogId: number) {
-    return this.group === group && this.dialogId === dialogId;
-  }
-
   /** Runs what somebody in another group may have asked for in that of the answer. */
   run<Result>(task: () => Result) {
     return withWindowGroup(this.group, task);

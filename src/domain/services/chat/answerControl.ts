@@ -1,23 +1,33 @@
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { failureText } from "../../utils/humanizeError.ts";
-import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
 import { Answer } from "./Answer.ts";
-import type { AnswerInFlight, ChatFlowNeeds } from "./AnswerInFlight.ts";
+import type { AnswersInFlight, ChatFlowNeeds } from "./AnswersInFlight.ts";
 import { AnswerText } from "./AnswerText.ts";
 import type { AnswerStreaming } from "./answerStreaming.ts";
 import { storeAnswer } from "./storeAnswer.ts";
+
+/** Without a dialog of the calling group it is about all answers that are on their way. */
+type Choice = { dialogId?: number };
 
 export type AnswerControl = ReturnType<typeof answerControl>;
 
 /** Stops an answer, lets a paused one go on, and finds one again that its dialog was left without. */
 export function answerControl(
-  flow: AnswerInFlight,
+  flow: AnswersInFlight,
   streaming: AnswerStreaming,
   { client, dialogs, messages, activeJobs, orphanWatcher, emit }: ChatFlowNeeds,
 ) {
-  async function stop() {
-    if (flow.current) await stopAnswer(flow.current);
-    else emit("stopped", { partialText: "", userCancelled: true });
+  async function stop({ dialogId }: Choice = {}) {
+    const answers = chosen(dialogId);
+    // The screen that has asked may not have heard yet that its answer is over.
+    if (!answers.length) emit("stopped", { dialogId, partialText: "", userCancelled: true });
+    await Promise.all(answers.map(stopAnswer));
+  }
+
+  function chosen(dialogId: number | undefined) {
+    if (dialogId === undefined) return flow.all();
+    const answer = flow.find(dialogId);
+    return answer ? [answer] : [];
   }
 
   /** What is written so far stays. The server hears of it as soon as it can, and nobody waits for that. */
@@ -46,15 +56,19 @@ export function answerControl(
     } catch {}
   }
 
-  async function cancelPaused() {
-    if (flow.current?.pause) await stopAnswer(flow.current);
+  async function cancelPaused({ dialogId }: Choice = {}) {
+    const paused = chosen(dialogId).filter(({ pause }) => pause);
+    await Promise.all(paused.map(stopAnswer));
+  }
+
+  async function resumePaused({ dialogId }: Choice = {}) {
+    await Promise.all(chosen(dialogId).map(resume));
   }
 
   /** When it fails the answer stays paused, and the user can try again. */
-  async function resumePaused() {
-    const answer = flow.current;
-    const runId = answer?.pause?.runId;
-    if (!answer || !runId || answer.isResuming) return;
+  async function resume(answer: Answer) {
+    const runId = answer.pause?.runId;
+    if (!runId || answer.isResuming) return;
     answer.isResuming = true;
     answer.isCommandRunning = true;
     await flow.onServer(answer, async () => {
@@ -88,25 +102,20 @@ export function answerControl(
     answer.isCommandRunning = false;
   }
 
-  /**
-   * Shows the answer of a dialog that is opened again, also after a restart. False when there is none, or when another
-   * dialog's answer is being written: that one goes on.
-   */
+  /** Shows the answer of a dialog that is opened again, also after a restart. False when there is none. */
   async function resumeActiveJob({ dialogId, dialogServerId }: { dialogId: number; dialogServerId: number }) {
     return flow.inTurn(async () => {
-      const running = flow.current;
-      if (running?.isIn(currentWindowGroup(), dialogId)) {
+      const running = flow.find(dialogId);
+      if (running) {
         replay(running);
         return true;
       }
-      if (running && !running.pause) return false;
       const answer = await findAgain(dialogId, dialogServerId).catch((error) => {
         console.warn("[ChatFlow] looking for a running answer failed:", errorMessage(error));
       });
-      if (!answer || flow.current !== running) return false;
-      // A paused answer is found again as this one was.
-      running?.close();
-      flow.current = answer;
+      // Somebody may have asked something else there meanwhile.
+      if (!answer || flow.find(dialogId)) return false;
+      flow.add(answer);
       replay(answer);
       if (!answer.pause && answer.jobId) streaming.read(answer, answer.jobId);
       answer.isCommandRunning = false;

@@ -6,7 +6,7 @@ import { errorMessage } from "../../utils/errorMessage.ts";
 import { pluralRu } from "../../utils/pluralRu.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { Answer } from "./Answer.ts";
-import type { AnswerInFlight, ChatFlowNeeds } from "./AnswerInFlight.ts";
+import type { AnswersInFlight, ChatFlowNeeds } from "./AnswersInFlight.ts";
 import type { AnswerProgress, AnswerStreamDone, AnswerStreamEvent } from "./answerEvents.ts";
 import { createChatPoller } from "./createChatPoller.ts";
 import { storeAnswer } from "./storeAnswer.ts";
@@ -21,7 +21,7 @@ export type AnswerStreaming = ReturnType<typeof answerStreaming>;
 
 /** Reads an answer as the server writes it, up to its end. */
 export function answerStreaming(
-  flow: AnswerInFlight,
+  flow: AnswersInFlight,
   { client, graphRag, messages, activeJobs }: ChatFlowNeeds,
 ) {
   /** Reads the answer's job. An earlier stream of a resumed answer is given up. */

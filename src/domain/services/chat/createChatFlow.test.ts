@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { fakeEncryption } from "../../../../testing/fakeEncryption.ts";
 import { openTestGroupDb } from "../../../../testing/openTestGroupDb.ts";
 import { addDialog } from "../../../../testing/service/dialogs.ts";
-import type { Job, Script } from "../../../../testing/service/Job.ts";
+import { Job, type Script } from "../../../../testing/service/Job.ts";
 import { startClient } from "../../../../testing/startClient.ts";
 import { SecureStore } from "../../../platform/SecureStore.ts";
 import type { SQLiteDatabase } from "../../../platform/SQLite.ts";
@@ -52,6 +52,7 @@ async function startAssistant() {
     return {
       group,
       dialog,
+      choice: { dialogId },
       eventsHere,
       open: () => inGroup(() => chatFlow.resumeActiveJob({ dialogId, dialogServerId: dialog.id })),
       kinds: () => eventsHere().map(({ kind }) => kind),
@@ -73,6 +74,11 @@ async function startAssistant() {
 }
 
 const tell = (job: Job, text: string) => job.send({ type: "content", text });
+
+function writeRest(job: Job) {
+  tell(job, ANSWER.slice(BEGINNING.length));
+  job.send({ type: "done" });
+}
 
 /** As if the stream had been silent for minutes. */
 function shortenSilence() {
@@ -196,43 +202,40 @@ test("a paused answer goes on, also when the first try fails", async () => {
   expect(deletions()).toBe(0);
 });
 
-test("an opened dialog shows its answer again, and ends none in another", async () => {
-  const { startDialog, chatFlow, activeJobs } = await startAssistant();
+test("opened dialogs show their answers again side by side, and each is stopped or goes on by itself", async () => {
+  const { startDialog, activeJobs, chatFlow } = await startAssistant();
   const first = await startDialog();
   const second = await startDialog();
-  await withWindowGroup("sales", async () => {
-    await activeJobs.setActiveJob(second.dialog.id, { jobId: "j", label: "Соединение", askedAt: null });
-    await activeJobs.setActiveJobPaused(second.dialog.id, BEGINNING, "r");
-  });
-  const { promise: looked, resolve: goOn } = Promise.withResolvers<void>();
-  first.group.scripts.push(
-    async (job) => {
-      tell(job, BEGINNING);
-      await looked;
-      job.send({ type: "paused", run_id: job.id });
-    },
-    (job) => {
-      tell(job, ANSWER.slice(BEGINNING.length));
-      job.send({ type: "done" });
-    },
-  );
+  const { group, dialog } = second;
+  group.scripts.push(async (job) => {
+    tell(job, BEGINNING);
+    await job.wait(60_000);
+  }, writeRest);
   await first.send();
   await expect.poll(first.kinds).toContain("token");
-  expect(await second.open()).toBe(false);
-  goOn();
-  await expect.poll(first.kinds).toContain("paused");
+  // As it is found after a restart.
+  const run = new Job(group, { dialog_id: dialog.id });
+  group.jobs.push(run);
+  await withWindowGroup("sales", async () => {
+    await activeJobs.setActiveJob(dialog.id, { jobId: run.id, label: "Соединение", askedAt: null });
+    await activeJobs.setActiveJobPaused(dialog.id, BEGINNING, run.id);
+  });
 
   expect(await second.open()).toBe(true);
   expect(second.kinds()).toEqual(["streaming-start", "status", "token", "paused"]);
   expect(await first.open()).toBe(true);
-  expect(first.kinds().slice(-4)).toEqual(["streaming-start", "status", "token", "paused"]);
-  await chatFlow.resumePaused();
+  expect(first.kinds().slice(-3)).toEqual(["streaming-start", "status", "token"]);
+
+  // A dialog of another group bears the same number.
+  await withWindowGroup("logistika", () => chatFlow.stop(first.choice));
+  await withWindowGroup("sales", () => chatFlow.resumePaused(second.choice));
   await expect
-    .poll(() => first.eventsHere().at(-1))
-    .toMatchObject({
-      kind: "done",
-      payload: { message: { content: ANSWER } },
-    });
+    .poll(() => second.eventsHere().at(-1))
+    .toMatchObject({ kind: "done", payload: { message: { content: ANSWER } } });
+  expect(first.kinds()).not.toContain("stopped");
+  await withWindowGroup("sales", () => chatFlow.stop(first.choice));
+  expect(first.kinds().at(-1)).toBe("stopped");
+  expect(second.kinds()).not.toContain("stopped");
 });
 
 test("a question in another group stops the answer, which stays in its own", async () => {

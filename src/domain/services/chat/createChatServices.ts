@@ -1,6 +1,6 @@
 import type { SecureStore } from "../../../platform/SecureStore.ts";
 import { ActiveJobStore } from "./ActiveJobStore.ts";
-import type { ChatFlowNeeds } from "./AnswerInFlight.ts";
+import type { ChatFlowNeeds } from "./AnswersInFlight.ts";
 import { createChatFlow } from "./createChatFlow.ts";
 import { DialogTitles } from "./DialogTitles.ts";
 import { GraphRagClient } from "./GraphRagClient.ts";

@@ -5,7 +5,7 @@ import { errorMessage } from "../../utils/errorMessage.ts";
 import { failureText } from "../../utils/humanizeError.ts";
 import { statusOf } from "../../utils/serviceErrors.ts";
 import { Answer } from "./Answer.ts";
-import type { AnswerInFlight, ChatFlowNeeds } from "./AnswerInFlight.ts";
+import type { AnswersInFlight, ChatFlowNeeds } from "./AnswersInFlight.ts";
 import type { AnswerControl } from "./answerControl.ts";
 import type { AnswerStreaming } from "./answerStreaming.ts";
 import { countMessages } from "./createChatPoller.ts";
@@ -19,17 +19,17 @@ const TITLE_LENGTH = 60;
 
 /** Brings a question to the server, up to where its answer can be read. */
 export function questionSending(
-  flow: AnswerInFlight,
+  flow: AnswersInFlight,
   { streaming, stopAnswer }: { streaming: AnswerStreaming; stopAnswer: AnswerControl["stopAnswer"] },
   { client, dialogs, messages, activeJobs, emit }: ChatFlowNeeds,
 ) {
-  /** Stops the answer that is on its way, in whichever dialog. */
+  /** Stops the answers that are on their way, in whichever dialogs. */
   async function send({ dialogId, text, ...options }: ChatSendRequest) {
     const question = text.trim();
     if (!question) return;
     const answer = new Answer(dialogId, question, emit);
-    if (flow.current) stopAnswer(flow.current);
-    flow.current = answer;
+    flow.all().forEach(stopAnswer);
+    flow.add(answer);
     const hasBegun = await flow.inTurn(() => begin(answer));
     if (hasBegun) await flow.onServer(answer, () => ask(answer, options));
     answer.isCommandRunning = false;

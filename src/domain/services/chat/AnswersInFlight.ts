@@ -4,6 +4,7 @@ import { answerPrefix } from "../../utils/answerTexts.ts";
 import type { ChatEvents, Emit } from "../../utils/bridgeEvents.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
+import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { ActiveJobStore } from "./ActiveJobStore.ts";
 import type { Answer } from "./Answer.ts";
 import type { GraphRagClient } from "./GraphRagClient.ts";
@@ -22,9 +23,12 @@ export type ChatFlowNeeds = {
 /** How the last answer of a dialog begins on the server: empty after a stop, null when nobody knows. */
 type Ending = { answer: Answer; prefix: string | null };
 
-/** The one answer that is on its way, whichever group it is for, and what is known of those before it. */
-export class AnswerInFlight {
-  current: Answer | null = null;
+/**
+ * The answers that are on their way, whichever groups they are for, and what is known of those before them. A question
+ * stops them all, so there are several only when dialogs are opened whose answers had been cut off.
+ */
+export class AnswersInFlight {
+  readonly #running = new Map<string, Answer>();
   /**
    * For what ends an answer and what begins the next: the windows hear of them in this order. Nothing in here waits
    * for a server.
@@ -38,6 +42,19 @@ export class AnswerInFlight {
   constructor({ activeJobs, orphanWatcher }: ChatFlowNeeds) {
     this.#activeJobs = activeJobs;
     this.#orphanWatcher = orphanWatcher;
+  }
+
+  add(answer: Answer) {
+    this.#running.set(keyOf(answer), answer);
+  }
+
+  all() {
+    return [...this.#running.values()];
+  }
+
+  /** The one that a dialog of the calling group waits for. */
+  find(dialogId: number) {
+    return this.#running.get(keyOf({ group: currentWindowGroup(), dialogId }));
   }
 
   /**
@@ -57,7 +74,7 @@ export class AnswerInFlight {
    */
   end(answer: Answer, { answered }: { answered: string | null }) {
     answer.close();
-    if (this.current === answer) this.current = null;
+    if (this.#running.get(keyOf(answer)) === answer) this.#running.delete(keyOf(answer));
     this.#endings.set(keyOf(answer), { answer, prefix: answered === null ? null : answerPrefix(answered) });
     answer.run(() => this.#activeJobs.clearActiveJob(answer.dialogServerId));
   }
@@ -99,13 +116,11 @@ export class AnswerInFlight {
 
   /** Null while it can still change, and for a question that was asked elsewhere. */
   #answerPrefixBehind(questionId: number, answer: Answer) {
-    const { current } = this;
-    if (current?.isIn(answer.group, answer.dialogId)) {
-      return current.pause && current.questionId === questionId ? "" : null;
-    }
+    const running = this.#running.get(keyOf(answer));
+    if (running) return running.pause && running.questionId === questionId ? "" : null;
     const ending = this.#endings.get(keyOf(answer));
     return ending?.answer.questionId === questionId ? ending.prefix : null;
   }
 }
 
-const keyOf = ({ group, dialogId }: Answer) => `${group} ${dialogId}`;
+const keyOf = ({ group, dialogId }: Pick<Answer, "group" | "dialogId">) => `${group} ${dialogId}`;
