@@ -16,9 +16,25 @@ export function Token({ name, onRemove, label = `Убрать ${name}`, title, d
   return (
     <span className="token">
       <span className="ellipsis">{name}</span>
-      <button type="button" aria-label={label} title={title} disabled={disabled} onClick={onRemove}>
+      <button
+        type="button"
+        aria-label={label}
+        title={title}
+        disabled={disabled}
+        onClick={({ currentTarget }) => {
+          focusNeighbour(currentTarget);
+          onRemove();
+        }}
+      >
         <Icon name="x" size={11} />
       </button>
     </span>
   );
+}
+
+/** Several are often taken away one after another, and the focus would go with the first. */
+function focusNeighbour(cross: HTMLElement) {
+  const { nextElementSibling: next, previousElementSibling: previous } = cross.parentElement ?? {};
+  const neighbour = [next, previous].find((element) => element?.matches(".token"));
+  neighbour?.querySelector("button")?.focus();
 }
