@@ -26,8 +26,10 @@ type Options = {
   showOpener: () => void;
   /** Comes once: when the window has closed, or as soon as it is clear that the conference cannot be opened. */
   onOver: (reason: CloseReason) => void;
-  /** The application was told to quit when it was `isQuitting`, and the user agreed to leave for that. */
-  /** Without `leavesFocus` the user has gone on in another window meanwhile. */
+  /**
+   * The application was told to quit when it was `isQuitting`, and the user agreed to leave for that. Without
+   * `leavesFocus` he has gone on in another window meanwhile.
+   */
   onClosed: (end: { isQuitting: boolean; leavesFocus: boolean }) => void;
 };
 

@@ -17,8 +17,6 @@ beforeEach(async () => {
 });
 
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
-const isKept = (text: string) =>
-  page.waitForFunction((text) => Object.values(localStorage).some((value) => value.includes(text)), text);
 const row = (name: string) => page.locator(".row-main", { hasText: name });
 
 test("a tag is created under another, keeps its parent when only its text changes, and is deleted", async () => {
@@ -60,7 +58,6 @@ test("an article is written, also after its window was lost, and opens with all 
   await button("Новая статья").click();
   await page.getByLabel("Заголовок *").fill("Отпуска летом");
   await page.getByLabel("Содержание").fill("Заявления до мая");
-  await isKept("Заявления до мая");
   await page.reload();
   await button("Статьи").click();
   await button("Новая статья").click();
@@ -73,7 +70,6 @@ test("an article is written, also after its window was lost, and opens with all 
   expect(await button("Опубликован").getAttribute("aria-pressed")).toBe("true");
 
   await page.getByLabel("Содержание").fill("Заявления до июня");
-  await isKept("Заявления до июня");
   await page.reload();
   await page.evaluate(async () => {
     const { domain } = window.desktop;

@@ -5,7 +5,7 @@ import { FormModal } from "../kit/FormModal.tsx";
 import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { useModalDrag } from "../kit/useModalDrag.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { callDomain, watchGroup } from "../lib/desktopBridge.ts";
 
 type Props = {
   /** As it was when the form was opened. */
@@ -32,8 +32,10 @@ export function DocumentEditModal({ doc, onClose, onSaved, pagesNode }: Props) {
   const form = useSubmit(async () => {
     const title = values.title.trim();
     if (!title) throw new Error("Введите заголовок");
+    const isSameGroup = watchGroup();
     // Others may have changed what was left alone here: it is sent as it is by now.
     const { doc: newest } = await callDomain("docs.get", { id: doc.id });
+    if (!isSameGroup()) throw new Error("Открыта другая группа — документ не сохранён");
     if (!newest) throw new Error("Документ не найден");
     const typed = { title, description: values.description.trim() || null, content: values.content || null };
     await callDomain("docs.update", {

@@ -72,7 +72,8 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
 /** The numbers on the screen may belong to other rows now, so nothing may be changed with them any more. */
 function startAfresh() {
   document.body.inert = true;
-  removeRowDrafts();
+  // The forms write what was typed when the page goes, just before.
+  window.addEventListener("pagehide", removeRowDrafts);
   // Time to read that the data was restored.
   setTimeout(() => location.reload(), 1500);
 }

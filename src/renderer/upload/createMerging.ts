@@ -11,7 +11,7 @@ import {
   wantedPages,
 } from "../documentPages/pageList.ts";
 import type { Store } from "../lib/createStore.ts";
-import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
+import { callDomain, pickFiles, watchGroup } from "../lib/desktopBridge.ts";
 import type { createMergeDraft } from "./createMergeDraft.ts";
 import { type ChosenFiles, readChosenFiles, unreadable } from "./readChosenFiles.ts";
 import type { UploadState } from "./uploadState.ts";
@@ -89,7 +89,9 @@ export function createMerging({ store, draft, read, reset, succeed }: Needs) {
       set({ isSending: true, error: null });
       try {
         // The main process removes the draft when its pages have arrived: this window may be gone by then.
+        const isSameGroup = watchGroup();
         await draft.settle();
+        if (!isSameGroup()) throw new Error("Открыта другая группа — документ не отправлен");
         const answer = await callDomain("docs.uploadMerged", {
           items: wantedPages(pages),
           title: title.trim(),

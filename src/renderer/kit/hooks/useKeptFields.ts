@@ -3,6 +3,7 @@ import { shownGroup } from "../../lib/desktopBridge.ts";
 import { groupKey } from "../../lib/groupValues.ts";
 import { readLocalValue, removeLocalValue, writeLocalValue } from "../../lib/localStore.ts";
 import { useFields } from "./useFields.ts";
+import { useLatest } from "./useLatest.ts";
 import { useSettled } from "./useSettled.ts";
 
 type Texts = Record<string, string>;
@@ -21,6 +22,16 @@ export function useKeptFields<Name extends string>(form: string, initial: Record
   const fields = useFields<Name>({ ...initial, ...draft.texts });
   const values = useSettled(fields.values, REST_MS);
   useEffect(() => draft.keep(values), [draft, values]);
+
+  const latest = useLatest(fields.values);
+  useEffect(() => {
+    const keepLastWords = () => draft.keep(latest.current);
+    window.addEventListener("pagehide", keepLastWords);
+    return () => {
+      window.removeEventListener("pagehide", keepLastWords);
+      keepLastWords();
+    };
+  }, [draft, latest]);
   return { ...fields, draft };
 }
 
@@ -30,6 +41,7 @@ function openDraft(key: string, initial: Texts) {
   const kept: Kept = JSON.parse(readLocalValue(key) || "{}");
   const found = Object.entries(kept).filter(([name, { typed }]) => typed !== initial[name]);
   const marks = Object.fromEntries(Object.entries(initial).map(([name, text]) => [name, markOf(text)]));
+  let isForgotten = false;
   return {
     texts: Object.fromEntries(found.map(([name, { typed }]) => [name, typed])),
     isEmpty: found.length === 0,
@@ -37,13 +49,17 @@ function openDraft(key: string, initial: Texts) {
     isOutdated: found.some(([name, { over }]) => over !== marks[name]),
 
     keep(values: Texts) {
+      if (isForgotten) return;
       const changes = Object.entries(values)
         .filter(([name, typed]) => typed !== initial[name])
         .map(([name, typed]) => [name, { typed, over: kept[name]?.over ?? marks[name] }]);
       if (changes.length > 0) writeLocalValue(key, JSON.stringify(Object.fromEntries(changes)));
       else removeLocalValue(key);
     },
-    forget: () => removeLocalValue(key),
+    forget() {
+      isForgotten = true;
+      removeLocalValue(key);
+    },
   };
 }
 
