@@ -187,7 +187,8 @@ export const documentRoutes: Routes = {
     const steps = PIPELINE.map((step, index) => {
       if (!isFailed) return { ...step, status: "success" };
       if (index > 0) return { ...step, status: "skipped", duration_seconds: 0 };
-      return { ...step, status: "failed", error: graph_error };
+      // Before the colon stands the step.
+      return { ...step, status: "failed", error: graph_error?.replace(/^.*?: /, "") };
     });
     const total_duration_seconds = steps.reduce((sum, step) => sum + step.duration_seconds, 0);
     const completed_at = graph_indexed_at ?? updated_at;

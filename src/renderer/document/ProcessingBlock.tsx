@@ -111,8 +111,16 @@ function TraceSteps({ steps, total_duration_seconds: total }: DocumentTrace) {
       </ol>
       {failed && (
         <ErrorLine>
-          Обработка прервалась: {pipelineStageLabel(failed.step)}.{reason && ` ${reason}`} Может помочь
-          «Полная переобработка».
+          Обработка прервалась: {pipelineStageLabel(failed.step)}.
+          {reason && (
+            // Its last sentence may have no full stop.
+            <>
+              {" "}
+              {reason}
+              <br />
+            </>
+          )}{" "}
+          Может помочь «Полная переобработка».
         </ErrorLine>
       )}
       {total > 0 && <p className="note">Всего: {formatStepDuration(total)}</p>}
