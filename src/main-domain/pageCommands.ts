@@ -8,7 +8,7 @@ import type { ImagePageItem, PdfPageItem } from "../domain/services/documents/Pa
 import { type PickedFile, pickedExtension } from "../domain/services/documents/pickedFile.ts";
 import { textHead } from "../domain/services/documents/textHead.ts";
 import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
-import { createQueue } from "../domain/utils/createQueue.ts";
+import { createQueues } from "../domain/utils/createQueue.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { docsPreviewMerge } from "./mergeCommands.ts";
 import { refreshDocument, requireServerDocument } from "./serverDocuments.ts";
@@ -42,16 +42,11 @@ type PageRequest = { id: number; items?: WantedPage[] };
 export type PageChange = { ok: true; pages: number; serverId: number } | { ok: false; error: string };
 
 /** By group and document. */
-const changes = new Map<string, ReturnType<typeof createQueue>>();
+const inTurn = createQueues();
 
 /** What a change reads of a document, its file and the record of its pages, must not be replaced before it ends. */
 function oneAfterAnother(change: (request: PageRequest) => Promise<PageChange>) {
-  return (request: PageRequest) => {
-    const key = `${requireWindowGroup()}|${request.id}`;
-    const inTurn = changes.get(key) ?? createQueue();
-    changes.set(key, inTurn);
-    return inTurn(() => change(request));
-  };
+  return (request: PageRequest) => inTurn(`${requireWindowGroup()}|${request.id}`, () => change(request));
 }
 
 /** The photos and texts that the document was put together from, if that was done on this computer. */

@@ -7,3 +7,13 @@ export function createQueue() {
     return run;
   };
 }
+
+/** A queue for each key: what has another key waits for nobody. */
+export function createQueues() {
+  const queues = new Map<string, ReturnType<typeof createQueue>>();
+  return function inTurn<Result>(key: string, task: () => Promise<Result>): Promise<Result> {
+    const queue = queues.get(key) ?? createQueue();
+    queues.set(key, queue);
+    return queue(task);
+  };
+}

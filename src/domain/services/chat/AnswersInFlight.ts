@@ -2,7 +2,7 @@ import type { DialogRepository } from "../../repositories/DialogRepository.ts";
 import type { MessageRepository } from "../../repositories/MessageRepository.ts";
 import { answerPrefix } from "../../utils/answerTexts.ts";
 import type { ChatEvents, Emit } from "../../utils/bridgeEvents.ts";
-import { createQueue } from "../../utils/createQueue.ts";
+import { createQueue, createQueues } from "../../utils/createQueue.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { ActiveJobStore } from "./ActiveJobStore.ts";
@@ -34,7 +34,7 @@ export class AnswersInFlight {
    * for a server.
    */
   readonly inTurn = createQueue();
-  readonly #onServer = new Map<string, ReturnType<typeof createQueue>>();
+  readonly #onServer = createQueues();
   readonly #endings = new Map<string, Ending>();
   readonly #activeJobs: ActiveJobStore;
   readonly #orphanWatcher: OrphanWatcher;
@@ -62,10 +62,7 @@ export class AnswersInFlight {
    * question that was still being sent when the user stopped is sent first.
    */
   onServer(answer: Answer, task: () => Promise<void>) {
-    const key = keyOf(answer);
-    const inTurn = this.#onServer.get(key) ?? createQueue();
-    this.#onServer.set(key, inTurn);
-    return inTurn(() => answer.run(task));
+    return this.#onServer(keyOf(answer), () => answer.run(task));
   }
 
   /**
