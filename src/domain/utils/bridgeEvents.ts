@@ -66,8 +66,9 @@ export type ChatEvents = {
   "orphan-fixed": AnswerEvent & { dialogServerId: ServerId };
 };
 
-/** An answer that was found on the server, and not streamed, has neither `id` nor `stats`. */
+/** An answer that was found on the server, and not streamed, has no `stats`. */
 type FinishedAnswer = {
+  /** The local one, by which a window knows an answer that it has read already. */
   id?: number | string;
   role: "assistant";
   content: string;

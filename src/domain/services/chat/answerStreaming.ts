@@ -198,8 +198,10 @@ export function answerStreaming(
     const traceId = trace_id ?? null;
     const sources = normalizeSources(message.sources);
     await flow.conclude(answer, async () => {
-      await storeAnswer(messages, answer, { content, uuid, serverId: id, createdAt, traceId, sources });
+      const facts = { content, uuid, serverId: id, createdAt, traceId, sources };
+      const localId = await storeAnswer(messages, answer, facts);
       const found = {
+        ...(localId !== null && { id: localId }),
         role: "assistant" as const,
         content,
         trace_id: traceId,

@@ -56,6 +56,8 @@ async function startAssistant() {
       eventsHere,
       open: () => inGroup(() => chatFlow.resumeActiveJob({ dialogId, dialogServerId: dialog.id })),
       kinds: () => eventsHere().map(({ kind }) => kind),
+      isBusy: () => inGroup(async () => chatFlow.isBusyWith(dialogId)),
+      lastRow: () => inGroup(async () => (await messages.getNewest(dialogId, 1)).newest[0]),
       send: (text = QUESTION, options: Partial<ChatSendRequest> = {}) =>
         inGroup(() => chatFlow.send({ dialogId, text, ...options })),
       /** What stands here after the next pull. */
@@ -117,10 +119,13 @@ test("an answer stands once in both places, however it comes", async () => {
   shortenSilence();
   const { startDialog, deletions } = await startAssistant();
   for (const [road, script] of Object.entries(ROADS)) {
-    const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+    const { group, send, kinds, eventsHere, lastRow, rowsHere, rowsOnServer } = await startDialog();
     group.scripts.push(script);
     await send();
     await expect.poll(kinds, { message: road }).toContain("done");
+    // A window that has read the answer from the database knows it by that.
+    const { id } = (await lastRow()) ?? expect.unreachable();
+    expect(eventsHere().at(-1)?.payload, road).toMatchObject({ message: { id } });
     expect(await rowsHere(), road).toEqual([QUESTION, ANSWER]);
     expect(rowsOnServer(), road).toEqual([QUESTION, ANSWER]);
   }
