@@ -150,8 +150,10 @@ export function questionSending(
   async function storeHere(answer: Answer) {
     const { dialogId, dialogUuid, question: content, questionRowId } = answer;
     try {
-      const rows = await messages.getByDialog(dialogId);
-      const row = questionRowId === null ? rows.at(-1) : rows.find(({ id }) => id === questionRowId);
+      const row =
+        questionRowId === null
+          ? (await messages.getNewest(dialogId, 1)).newest[0]
+          : await messages.getById(questionRowId);
       // Whoever asks the same once more, because it was not sent, finds it here. Meanwhile the first may have been sent.
       const isHere = row?.role === "user" && !row.uuid && row.content === content;
       answer.questionRowId = isHere
