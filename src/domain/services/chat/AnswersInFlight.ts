@@ -25,7 +25,8 @@ type Ending = { answer: Answer; prefix: string | null };
 
 /**
  * The answers that are on their way, whichever groups they are for, and what is known of those before them. A question
- * stops them all, so there are several only when dialogs are opened whose answers had been cut off.
+ * stops all that are being written, so there are several only when some are paused, or had been cut off and were found
+ * again.
  */
 export class AnswersInFlight {
   readonly #running = new Map<string, Answer>();
@@ -55,6 +56,15 @@ export class AnswersInFlight {
   /** The one that a dialog of the calling group waits for. */
   find(dialogId: number) {
     return this.#running.get(keyOf({ group: currentWindowGroup(), dialogId }));
+  }
+
+  /**
+   * Whether a dialog of the calling group waits for an answer, or for its question to be sent: that is done also when
+   * the answer has been stopped.
+   */
+  isBusyWith(dialogId: number) {
+    const ending = this.#endings.get(keyOf({ group: currentWindowGroup(), dialogId }));
+    return this.find(dialogId) !== undefined || ending?.answer.isCommandRunning === true;
   }
 
   /**

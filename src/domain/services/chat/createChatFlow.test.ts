@@ -243,6 +243,38 @@ test("opened dialogs show their answers again side by side, and each is stopped 
   expect(second.kinds()).not.toContain("stopped");
 });
 
+test("a paused answer waits while something is asked in another dialog, not in its own", async () => {
+  const { startDialog } = await startAssistant();
+  const paused = await startDialog();
+  const other = await startDialog();
+  const { group } = paused;
+  group.scripts.push((job) => job.send({ type: "paused", run_id: job.id }), ROADS.streamed as Script);
+  await paused.send();
+  await expect.poll(paused.kinds).toContain("paused");
+  await other.send("А кто везёт?");
+  await expect.poll(other.kinds).toContain("done");
+  expect(await paused.open()).toBe(true);
+  expect(paused.kinds().at(-1)).toBe("paused");
+
+  await paused.send("И с кем он?");
+  expect(paused.kinds()).toContain("stopped");
+});
+
+test("a dialog waits for its question to be sent, also when the answer has been stopped", async () => {
+  const { startDialog, service } = await startAssistant();
+  const first = await startDialog();
+  const second = await startDialog();
+  service.switches.push({ match: "/messages", times: 1, delayMs: 400 });
+  const sending = first.send();
+  await expect.poll(first.kinds).toContain("streaming-start");
+  const next = second.send("А кто везёт?");
+  await expect.poll(first.kinds).toContain("stopped");
+  expect(await first.isBusy()).toBe(true);
+  await sending;
+  expect(await first.isBusy()).toBe(false);
+  await next;
+});
+
 test("a question in another group stops the answer, which stays in its own", async () => {
   const { startDialog, deletions } = await startAssistant();
   const sales = await startDialog("sales");

@@ -17,7 +17,6 @@ export function createChatFlow(needs: ChatFlowNeeds) {
     ...questionSending(flow, { streaming, stopAnswer }, needs),
     ...control,
     isBusy: () => flow.all().length > 0,
-    /** Whether an answer is on its way to this dialog of the calling group. */
-    isBusyWith: (dialogId: number) => flow.find(dialogId) !== undefined,
+    isBusyWith: (dialogId: number) => flow.isBusyWith(dialogId),
   };
 }

@@ -23,12 +23,15 @@ export function questionSending(
   { streaming, stopAnswer }: { streaming: AnswerStreaming; stopAnswer: AnswerControl["stopAnswer"] },
   { client, dialogs, messages, activeJobs, emit }: ChatFlowNeeds,
 ) {
-  /** Stops the answers that are on their way, in whichever dialogs. */
+  /** Stops the answers that are on their way, in whichever dialogs. One that is paused elsewhere waits to be opened. */
   async function send({ dialogId, text, ...options }: ChatSendRequest) {
     const question = text.trim();
     if (!question) return;
     const answer = new Answer(dialogId, question, emit);
-    flow.all().forEach(stopAnswer);
+    const before = flow.find(dialogId);
+    for (const other of flow.all()) {
+      if (other === before || !other.pause || other.isResuming) stopAnswer(other);
+    }
     flow.add(answer);
     const hasBegun = await flow.inTurn(() => begin(answer));
     if (hasBegun) await flow.onServer(answer, () => ask(answer, options));
