@@ -14,7 +14,7 @@ import { DatabaseSync } from "node:sqlite";
 import { setTimeout } from "node:timers/promises";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { fakeEncryption } from "../../testing/fakeEncryption.ts";
-import { startDomain } from "../../testing/startDomain.ts";
+import { loadDomain, startDomain } from "../../testing/startDomain.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { insertRow } from "../domain/db/insertRow.ts";
 import { CredentialsCrypto } from "../domain/repositories/credentialsCrypto.ts";
@@ -34,7 +34,7 @@ async function addTag(domain: Domain, group: string | null, name: string) {
   await insertRow(await domain.database.groupDbByName(group), "tags", { name, ...times });
 }
 
-async function tagNames(domain: Domain, group: string | null) {
+async function tagNames(domain: Pick<Domain, "databases">, group: string | null) {
   // Also when the group's sign-in is lost.
   const db = await (group ? domain.databases.openGroup(group) : domain.databases.openShared());
   return (await db.getAllAsync<{ name: string }>("SELECT name FROM tags ORDER BY id")).map(
@@ -45,6 +45,7 @@ async function tagNames(domain: Domain, group: string | null) {
 const backupsFolder = (profile: string) => join(profile, "Documents", "Korvan", "Бэкапы");
 const groupCopy = (uri: string) => uri.replace(/\.db$/, "_group_my_group_1.db");
 const sharedFile = (profile: string) => join(profile, "data", "documents", "SQLite", "qel.db");
+const groupFile = (profile: string) => join(sharedFile(profile), "..", "qel_my_group_1.db");
 
 /** A profile with a connected group and a backup; nothing was closed when its process ended. */
 async function createProfileWithBackup() {
@@ -130,9 +131,8 @@ test("a damaged file of a backup keeps no sound one from being restored, and the
 test("damaged data is told of, and its copies do not drive out the last sound one", async () => {
   onTestFinished(() => void vi.useRealTimers());
   const { profile, uri } = await createProfileWithBackup();
-  const groupFile = join(sharedFile(profile), "..", "qel_my_group_1.db");
-  rmSync(`${groupFile}-wal`);
-  writeFileSync(groupFile, "no database".repeat(1000));
+  rmSync(`${groupFile(profile)}-wal`);
+  writeFileSync(groupFile(profile), "no database".repeat(1000));
   const domain = await startDomain(profile);
   await domain.groupCredentials.upsert("unused", {});
   const later = [];
@@ -177,10 +177,9 @@ test("without room for all groups there is no backup, and what was written of it
   const { profile } = await createProfileWithBackup();
   const domain = await startDomain(profile);
   const before = readdirSync(backupsFolder(profile));
-  const groupFile = join(sharedFile(profile), "..", "qel_my_group_1.db");
-  rmSync(`${groupFile}-wal`);
+  rmSync(`${groupFile(profile)}-wal`);
   // Only then does the copy take a way that can be stopped here.
-  writeFileSync(groupFile, "no database".repeat(1000));
+  writeFileSync(groupFile(profile), "no database".repeat(1000));
   vi.spyOn(domain.files, "copyAsync").mockRejectedValue(
     new Error("ENOSPC: no space left on device, copyfile"),
   );
@@ -207,44 +206,65 @@ test("a row written during a restore is either in the safety copy or in the rest
   expect([...earlier, ...later]).toEqual(written);
 });
 
-test("a restore that the end of the process has cut off is completed by the next one", async () => {
-  const { profile, uri } = await createProfileWithBackup();
-  const killed = await startDomain(profile);
-  await killed.groupCredentials.upsert("my_group_1", { password: "newer" });
-  await addTag(killed, "my_group_1", "newer");
-  const isCutOff = new Promise<void>((resolve) => {
-    vi.spyOn(killed.groupCredentials, "replaceAll").mockImplementation(() => {
-      resolve();
-      return new Promise(() => {});
-    });
-  });
-  void killed.backupsRestore({ uri });
-  await isCutOff;
-  const backupsBefore = readdirSync(backupsFolder(profile));
+test.each([
+  { step: "the shared database", target: sharedFile },
+  { step: "a group", target: groupFile },
+  { step: "the sign-ins", target: null },
+])(
+  "a restore cut off before $step is completed by the next process, without the backup",
+  async ({ target }) => {
+    const { profile, uri } = await createProfileWithBackup();
+    const killed = await startDomain(profile);
+    await killed.groupCredentials.upsert("my_group_1", { password: "newer" });
+    for (const group of [null, "my_group_1"]) await addTag(killed, group, "newer");
+    const { promise: isCutOff, resolve: cutOff } = Promise.withResolvers<void>();
+    const hang = () => {
+      cutOff();
+      return new Promise<never>(() => {});
+    };
+    const move = killed.files.moveAsync.bind(killed.files);
+    vi.spyOn(killed.files, "moveAsync").mockImplementation((fromTo) =>
+      fromTo.to === target?.(profile) ? hang() : move(fromTo),
+    );
+    vi.spyOn(killed.groupCredentials, "replaceAll").mockImplementation(hang);
+    void killed.backupsRestore({ uri });
+    await isCutOff;
+    rmSync(backupsFolder(profile), { recursive: true });
 
-  const domain = await startDomain(profile);
-  expect(await domain.groupCredentials.get("my_group_1")).toMatchObject({ password: "secret" });
-  expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
-  // There may be no room for another copy of what was there before.
-  expect(readdirSync(backupsFolder(profile))).toEqual(backupsBefore);
-  await addTag(domain, "my_group_1", "later");
-  expect(await tagNames(await startDomain(profile), "my_group_1")).toEqual(["of the group", "later"]);
-});
+    const next = await loadDomain(profile);
+    const { initDomain } = await import("./initDomain.ts");
+    if (target) {
+      vi.spyOn(next.files, "moveAsync").mockRejectedValueOnce(new Error("EBUSY: resource busy or locked"));
+      // Rows written into the old databases would be lost.
+      await expect(initDomain()).rejects.toThrow("EBUSY");
+    }
+    await initDomain();
+    await next.dailyBackup.autoBackup();
+    expect(await next.groupCredentials.get("my_group_1")).toMatchObject({ password: "secret" });
+    expect(await tagNames(next, null)).toEqual(["shared"]);
+    expect(await tagNames(next, "my_group_1")).toEqual(["of the group"]);
+  },
+);
 
-test("a restore that has replaced the data succeeds, whatever goes wrong after it", async () => {
+test("a restore that has replaced the data succeeds, whatever goes wrong after it, and is not repeated", async () => {
   const { profile, uri } = await createProfileWithBackup();
   const domain = await startDomain(profile);
   const { setChatEventSink } = await import("./sinks.ts");
   const events: string[] = [];
   setChatEventSink(({ kind }) => events.push(kind));
-  vi.spyOn(domain.damageNews, "report").mockImplementation(async () => {
-    // Such a leftover cannot be removed.
-    mkdirSync(`${sharedFile(profile)}.tmp`);
+  const remove = domain.files.deleteAsync.bind(domain.files);
+  vi.spyOn(domain.files, "deleteAsync").mockImplementation(async (address) => {
+    if (address.endsWith("restore.json")) throw new Error("EBUSY: resource busy or locked");
+    await remove(address);
   });
   vi.spyOn(domain.preferences, "setLastRestoreAt").mockRejectedValue(new Error("ENOSPC: no space left"));
 
   expect(await domain.backupsRestore({ uri })).toMatchObject({ groupsRestored: ["my_group_1"] });
   expect(events).toContain("data-restored");
+  for (const group of [null, "my_group_1"]) await addTag(domain, group, "later");
+  const next = await startDomain(profile);
+  expect(await tagNames(next, null)).toEqual(["shared", "later"]);
+  expect(await tagNames(next, "my_group_1")).toEqual(["of the group", "later"]);
 });
 
 test.each([

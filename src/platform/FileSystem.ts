@@ -67,7 +67,8 @@ export class FileSystem {
 
   /** Removes a file, or a folder with everything in it; a missing one is fine. */
   async deleteAsync(address: string) {
-    await rm(toPath(address), { recursive: true, force: true });
+    // A virus scanner may hold a file for a moment.
+    await rm(toPath(address), { recursive: true, force: true, maxRetries: 3 });
   }
 
   /** Never fails: what cannot be looked at does not exist. */

@@ -12,7 +12,20 @@ import type { BackupService } from "./BackupService.ts";
 import { groupSidecarName, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
 import type { DamageNews } from "./DamageNews.ts";
-import { copyDatabaseFiles, databasesFolder, findDatabaseDamage } from "./databaseFiles.ts";
+import {
+  copyDatabaseFiles,
+  databasesFolder,
+  findDatabaseDamage,
+  removePreparedCopies,
+} from "./databaseFiles.ts";
+import {
+  deleteRestoreNote,
+  preparedName,
+  putInPlace,
+  type RestoreNote,
+  readRestoreNote,
+  writeRestoreNote,
+} from "./restoreNote.ts";
 
 type Needs = {
   files: FileSystem;
@@ -26,10 +39,7 @@ type Needs = {
   announce: () => void;
 };
 
-type Options = {
-  /** The present state has its backup already. */
-  isSaved: boolean;
-};
+type Outcome = { signIns: Record<string, unknown> | null; groupsRestored: string[] };
 
 /** Puts a backup in the place of all data of this computer. */
 export class BackupRestore {
@@ -42,8 +52,6 @@ export class BackupRestore {
   readonly #damageNews: DamageNews;
   readonly #announce: Needs["announce"];
   readonly #inTurn = createQueue();
-  /** While a restore replaces the data, this file tells from which backup. */
-  readonly #noteAddress: string;
   #completion: Promise<void> | null = null;
 
   constructor(needs: Needs) {
@@ -56,28 +64,29 @@ export class BackupRestore {
     this.#credentialsMirror = credentialsMirror;
     this.#damageNews = damageNews;
     this.#announce = announce;
-    this.#noteAddress = `${databasesFolder(files)}restore.txt`;
   }
 
   /**
-   * Makes a restore anew, once per process, that was cut off by the end of the one before: groups, sign-ins and
-   * preferences would otherwise stem from different days.
+   * Completes a restore, once per process, that was cut off by the end of the one before: groups, sign-ins and
+   * preferences would otherwise stem from different days. After a failure the next call tries again.
    */
   completeInterrupted() {
-    this.#completion ??= this.#completeInterrupted();
+    this.#completion ??= this.#completeInterrupted().catch((error) => {
+      this.#completion = null;
+      throw error;
+    });
     return this.#completion;
   }
 
   async #completeInterrupted() {
-    const { exists } = await this.#files.getInfoAsync(this.#noteAddress);
-    if (!exists) return;
-    try {
-      const backupUri = await this.#files.readAsStringAsync(this.#noteAddress);
-      // The note was written after that backup, and nobody has worked since.
-      await this.#restoreInTurn(backupUri, { isSaved: true });
-    } catch (error) {
-      console.error("[DatabaseService] An interrupted restore cannot be completed:", error);
-    }
+    const note = await readRestoreNote(this.#files);
+    if (!note) return;
+    // Its start puts the databases in place.
+    await this.#database.init();
+    await this.#finish(note, {
+      signIns: await this.#credentials.unseal(note.signIns),
+      groupsRestored: note.groups,
+    });
   }
 
   /**
@@ -85,53 +94,50 @@ export class BackupRestore {
    * user reads of it afterwards. After a failure the data are what they were.
    */
   restoreFromBackup(backupUri: string) {
-    return this.#restoreInTurn(backupUri, { isSaved: false });
+    return this.#inTurn(() =>
+      // After a failure they take up room, and may be what has filled the disk.
+      this.#restore(backupUri).finally(() => removePreparedCopies(this.#files)),
+    );
   }
 
-  #restoreInTurn(backupUri: string, options: Options) {
-    return this.#inTurn(() => this.#restore(backupUri, options).finally(() => this.#clearUp(backupUri)));
-  }
-
-  async #clearUp(backupUri: string) {
-    // Only the end of the process leaves the note behind.
-    await this.#files.deleteAsync(this.#noteAddress);
-    const groups = await this.#readManifest(backupUri);
-    // Only what could not be put in place is still there.
-    for (const dbName of [SHARED_DB_NAME, ...groups.map(groupDbName)]) {
-      // What cannot be removed goes at the next start.
-      await this.#sqlite.deleteDatabaseAsync(preparedName(dbName)).catch(() => {});
-    }
-  }
-
-  async #restore(backupUri: string, { isSaved }: Options) {
+  async #restore(backupUri: string) {
     await this.#database.init();
     console.log("[DatabaseService] restoreFromBackup start:", backupUri);
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
     const hasShared = (await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS)) === null;
     const groups = await this.#prepareGroups(backupUri);
     if (!hasShared && groups.prepared.length === 0) throw new Error("Резервная копия повреждена");
+    const signIns = await this.#credentials.readCredentialsSidecar(backupUri);
+    const note: RestoreNote = {
+      hasShared,
+      groups: groups.prepared,
+      damagedGroups: groups.damaged,
+      signIns: await this.#credentials.seal(signIns),
+    };
 
     // The safety copy is made while the databases are closed, so its rows are renewed before.
     await this.#credentialsMirror.renewRows();
-    const { autoBackupUri, groupsRestored } = await this.#replaceDatabases(backupUri, {
-      hasShared,
-      groups: groups.prepared,
-      isSaved,
-    });
+    const { autoBackupUri, groupsRestored } = await this.#replaceDatabases(note);
+    const credsRestored = await this.#finish(note, { signIns, groupsRestored });
+    console.log("[DatabaseService] restoreFromBackup complete");
+    return { autoBackupUri, credsRestored, groupsRestored };
+  }
 
-    // The copies in the database are written along, so it has to be open again.
-    const credsRestored = await this.#credentials.restoreCredentialsState(backupUri);
+  /** What follows once the databases are in place and open again; answers whether sign-ins were put back. */
+  async #finish({ hasShared, groups, damagedGroups }: RestoreNote, { signIns, groupsRestored }: Outcome) {
+    const credsRestored = await this.#credentials.restoreCredentialsState(signIns);
     console.log("[DatabaseService] Creds restore:", credsRestored ? "ok" : "no sidecar");
+    await deleteRestoreNote(this.#files);
     await this.#credentialsMirror.renewRows();
     // Before anything else can fail.
     this.#announce();
+    const groupsLeft = groups.filter((shortName) => !groupsRestored.includes(shortName));
     await this.#damageNews.report({
       place: "backup",
       shared: !hasShared,
-      groups: groups.saved.filter((shortName) => !groupsRestored.includes(shortName)),
+      groups: [...damagedGroups, ...groupsLeft],
     });
-    console.log("[DatabaseService] restoreFromBackup complete");
-    return { autoBackupUri, credsRestored, groupsRestored };
+    return credsRestored;
   }
 
   /**
@@ -153,6 +159,8 @@ export class BackupRestore {
       const db = await this.#sqlite.openDatabaseAsync(name);
       try {
         await MigrationService.apply(db, migrations);
+        // Without a log beside it the database takes its place in a single step.
+        await db.execAsync("PRAGMA journal_mode = DELETE");
       } finally {
         await db.closeAsync();
       }
@@ -163,9 +171,9 @@ export class BackupRestore {
     }
   }
 
-  /** The short names of the groups with data in the backup, and of those that can be restored. */
+  /** The short names of the groups that can be restored, and of those whose data in the backup cannot. */
   async #prepareGroups(backupUri: string) {
-    const saved: string[] = [];
+    const damaged: string[] = [];
     const prepared: string[] = [];
     for (const shortName of await this.#readManifest(backupUri)) {
       try {
@@ -173,32 +181,33 @@ export class BackupRestore {
         const damage = await this.#prepare(companion, groupDbName(shortName), GROUP_MIGRATIONS);
         // Nobody had used the group yet.
         if (damage === NO_TABLES) continue;
-        if (damage === null) prepared.push(shortName);
+        (damage === null ? prepared : damaged).push(shortName);
       } catch (error) {
         if (isDiskFull(error)) throw error;
         logGroupFailure(shortName, error);
+        damaged.push(shortName);
       }
-      saved.push(shortName);
     }
-    return { saved, prepared };
+    return { prepared, damaged };
   }
 
-  async #replaceDatabases(
-    backupUri: string,
-    { hasShared, groups, isSaved }: Options & { hasShared: boolean; groups: string[] },
-  ) {
-    const replace = async (autoBackupUri?: string) => {
-      if (hasShared) await this.#putInPlace(SHARED_DB_NAME);
-      return { autoBackupUri, groupsRestored: await this.#restoreGroupDbs(groups) };
-    };
-    return await this.#database.replaceFiles(() => {
-      if (isSaved) return replace();
-      // The backup is made while nobody can write, so that it holds the very last row.
-      return this.#backups.createBackupBeforeRestore(async ({ uri }) => {
-        console.log("[DatabaseService] Auto-backup created:", uri);
-        await this.#files.writeAsStringAsync(this.#noteAddress, backupUri);
-        return await replace(uri);
-      });
+  async #replaceDatabases(note: RestoreNote) {
+    return await this.#database.replaceFiles(async () => {
+      try {
+        // The backup is made while nobody can write, so that it holds the very last row.
+        return await this.#backups.createBackupBeforeRestore(async ({ uri }) => {
+          console.log("[DatabaseService] Auto-backup created:", uri);
+          await writeRestoreNote(this.#files, note);
+          if (note.hasShared) await putInPlace(this.#files, SHARED_DB_NAME);
+          return { autoBackupUri: uri, groupsRestored: await this.#restoreGroupDbs(note.groups) };
+        });
+      } catch (error) {
+        await deleteRestoreNote(this.#files);
+        throw error;
+      } finally {
+        // People go on working in a database that could not be replaced, so the next start must not replace it.
+        await removePreparedCopies(this.#files);
+      }
     });
   }
 
@@ -206,7 +215,7 @@ export class BackupRestore {
     const restored: string[] = [];
     for (const shortName of shortNames) {
       try {
-        await this.#putInPlace(groupDbName(shortName));
+        await putInPlace(this.#files, groupDbName(shortName));
         restored.push(shortName);
       } catch (error) {
         logGroupFailure(shortName, error);
@@ -214,13 +223,6 @@ export class BackupRestore {
     }
     if (restored.length > 0) console.log("[DatabaseService] Group DBs restored: " + restored.join(", "));
     return restored;
-  }
-
-  async #putInPlace(dbName: string) {
-    const path = databasesFolder(this.#files) + dbName;
-    // A log of the old database would be taken for one of the new.
-    for (const ending of ["-wal", "-shm"]) await this.#files.deleteAsync(path + ending);
-    await this.#files.moveAsync({ from: databasesFolder(this.#files) + preparedName(dbName), to: path });
   }
 
   /** Without a readable list the backup has no groups. */
@@ -239,10 +241,6 @@ export class BackupRestore {
 function shortNameOf(companion: string) {
   const [, ...parts] = companion.replace(/\.db$/, "").split("_group_");
   return parts.join("_group_");
-}
-
-function preparedName(dbName: string) {
-  return `${dbName}.tmp`;
 }
 
 function logGroupFailure(shortName: string, error: unknown) {

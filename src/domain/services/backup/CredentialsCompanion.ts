@@ -20,6 +20,7 @@ const PREFERENCES_KEY = "qel_preferences_v1";
 const GROUPS_KEY = "qel_group_credentials_v1";
 const CREDS_SECURESTORE_KEYS = [STATE_KEY, PREFERENCES_KEY, GROUPS_KEY] as const;
 type Key = (typeof CREDS_SECURESTORE_KEYS)[number];
+type Records = Record<string, unknown>;
 
 /** The members that matter here, of whichever record. */
 type Content = {
@@ -77,7 +78,7 @@ export class CredentialsCompanion {
   }
 
   /** Null when there is none that can be read. */
-  async readCredentialsSidecar(mainFile: string): Promise<Record<string, unknown> | null> {
+  async readCredentialsSidecar(mainFile: string): Promise<Records | null> {
     try {
       return JSON.parse(await this.#files.readAsStringAsync(deriveSidecarUri(mainFile)));
     } catch {
@@ -85,9 +86,25 @@ export class CredentialsCompanion {
     }
   }
 
+  /**
+   * The records for the next process: those of earlier versions are in the clear. Null while nothing can be encrypted;
+   * what is put back then would not outlive this process either.
+   */
+  async seal(records: Records | null) {
+    return await this.#secureStore.encode(JSON.stringify(records));
+  }
+
+  async unseal(sealed: EncryptedRecord | null): Promise<Records | null> {
+    try {
+      return JSON.parse(String(await this.#secureStore.decode(sealed)));
+    } catch (error) {
+      console.warn("[BackupService] The sign-ins of a restore cannot be read:", errorMessage(error));
+      return null;
+    }
+  }
+
   /** Whether anything was put back. What cannot be read here leaves the present value in place. */
-  async restoreCredentialsState(mainFile: string) {
-    const records = await this.readCredentialsSidecar(mainFile);
+  async restoreCredentialsState(records: Records | null) {
     let hasRestored = false;
     for (const key of CREDS_SECURESTORE_KEYS) {
       if (records?.[key] === undefined) continue;

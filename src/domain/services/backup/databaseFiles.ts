@@ -10,6 +10,7 @@ export type GroupDatabase = { shortName: string; path: string };
 const GROUP_DB_RE = /^qel_([a-z0-9_-]+)\.db$/;
 /** The coarsest that file systems keep. */
 const CLOCK_TICK_MS = 2000;
+const PREPARED_COPY = /\.tmp/;
 const WORKING_COPY = /^peek_|\.tmp/;
 
 /** The folder of the shared database and of those of all groups; it ends with "/". */
@@ -71,11 +72,20 @@ export async function moveDatabaseFiles(files: FileSystem, { from, to }: { from:
   await files.moveAsync({ from, to });
 }
 
+/** Removes what a restore has made ready and not put in place. */
+export async function removePreparedCopies(files: FileSystem) {
+  await removeCopies(files, PREPARED_COPY);
+}
+
 /** Removes the copies that a process has left which was killed while it restored or looked into a backup. */
 export async function removeWorkingCopies(files: FileSystem) {
+  await removeCopies(files, WORKING_COPY);
+}
+
+async function removeCopies(files: FileSystem, pattern: RegExp) {
   const folder = databasesFolder(files);
   const names = await files.readDirectoryAsync(folder).catch(() => []);
-  for (const name of names.filter((name) => WORKING_COPY.test(name))) {
+  for (const name of names.filter((name) => pattern.test(name))) {
     // What cannot be removed takes up room and does no other harm.
     await files.deleteAsync(folder + name).catch(() => {});
   }

@@ -37,7 +37,7 @@ export class DatabaseService {
     this.#groupCredentials = groupCredentials;
   }
 
-  /** Starts the service once per process; a failed start is logged and not tried again. */
+  /** Starts the service once per process; an opening that fails is logged and not tried again. */
   init() {
     return this.#shared.start();
   }

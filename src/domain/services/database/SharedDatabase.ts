@@ -6,6 +6,7 @@ import { JsonToSqliteMigrator } from "../../db/JsonToSqliteMigrator.ts";
 import { MIGRATIONS } from "../../db/migrationFiles.ts";
 import { updateSchema } from "../../db/updateSchema.ts";
 import { removeWorkingCopies } from "../backup/databaseFiles.ts";
+import { replaceRemaining } from "../backup/restoreNote.ts";
 
 type Needs = { files: FileSystem; databases: Database; gate: DatabaseGate };
 
@@ -23,10 +24,16 @@ export class SharedDatabase {
     this.#gate = gate;
   }
 
-  /** Opens it and brings it up to date, once per process; a failed start is logged and not tried again. */
+  /**
+   * Opens it and brings it up to date, once per process; a failed opening is logged and not tried again. Fails while the
+   * files of a restore that was cut off cannot be put in place: rows written before that would be lost.
+   */
   async start() {
     await this.#gate.pass();
-    this.#start ??= this.#startOnce();
+    this.#start ??= this.#startOnce().catch((error) => {
+      this.#start = null;
+      throw error;
+    });
     await this.#start;
   }
 
@@ -63,6 +70,7 @@ export class SharedDatabase {
 
   async #startOnce() {
     console.log("[DatabaseService] Opening SQLite...");
+    await replaceRemaining(this.#files);
     await removeWorkingCopies(this.#files);
     try {
       await this.#importLegacyContacts(await this.#open());
