@@ -97,17 +97,23 @@ test("a question that did not reach the server comes back to the field, and stan
 });
 
 test("a lost question waits in its dialog for whoever has left that, or closed the window", async () => {
-  running.service.switches.push({ match: "POST", status: 503, delayMs: 500 });
+  const { service, group } = running;
+  service.switches.push({ match: "POST", status: 503, delayMs: 500 });
+  const isBusy = () => page.evaluate(() => window.desktop.domain("chat.isBusy"));
+  const isLost = () => expect.poll(isBusy, { timeout: 40_000 }).toBe(false);
+  const askElsewhere = () => addMessage(group, dialog, { role: "user", content: "А на другом компьютере?" });
+
   await ask("А по качеству?");
   await button("Новый диалог").click();
+  await isLost();
+  askElsewhere();
   await openDialog();
-  await expect.poll(() => field().inputValue(), { timeout: 40_000 }).toBe("А по качеству?");
+  await expect.poll(() => field().inputValue()).toBe("А по качеству?");
 
   await ask("А по цене?");
   await page.reload();
-  await expect
-    .poll(() => page.evaluate(() => window.desktop.domain("chat.isBusy")), { timeout: 40_000 })
-    .toBe(false);
+  await isLost();
+  askElsewhere();
   await button("AI-помощник").click();
   await openDialog();
   await expect.poll(() => field().inputValue()).toBe("А по цене?");

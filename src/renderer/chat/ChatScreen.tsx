@@ -13,6 +13,7 @@ import { Dictation } from "../voice/Dictation.tsx";
 import { VoiceBundlesModal } from "../voice/VoiceBundlesModal.tsx";
 import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
 import { ChatHeader } from "./ChatHeader.tsx";
+import { takeUnsent } from "./chatDraft.ts";
 import { type ChatOptions, DEFAULT_CHAT_OPTIONS } from "./chatOptions.ts";
 import { DialogShareModal } from "./DialogShareModal.tsx";
 import { dialogOwnership } from "./dialogOwnership.ts";
@@ -38,6 +39,7 @@ type Props = {
   dialogId: number;
   groupShort: string | undefined;
   draftKey: string;
+  askedKey: string;
   /** Is sent as soon as the dialog is open. */
   prefillQuery?: string | null;
   prefillDraft?: string | null;
@@ -69,9 +71,10 @@ export function ChatScreen(props: Props) {
   const { state, dispatch, answer, reload, showFailure } = useDialog({
     dialogId,
     group: groupShort,
-    onOpened(unsentQuestion) {
-      if (props.prefillQuery?.trim()) send();
-      else if (unsentQuestion) input.giveBack(unsentQuestion);
+    onOpened(opened) {
+      if (props.prefillQuery?.trim()) return send();
+      const unsent = takeUnsent(props.askedKey, opened);
+      if (unsent) input.giveBack(unsent);
     },
     onChange: follow,
   });
@@ -80,6 +83,7 @@ export function ChatScreen(props: Props) {
 
   const asking = useAsking({
     dialogId,
+    askedKey: props.askedKey,
     options,
     onSent: () => props.onUserMessage(dialogId),
     onFailed(error, question) {
@@ -212,7 +216,8 @@ export function ChatScreen(props: Props) {
         )}
         <Composer
           fieldRef={field}
-          text={text}
+          // A question that was refused here would hide the reason.
+          text={isForeign ? "" : text}
           onText={input.setText}
           placeholder={placeholderOf({ isEditing: edited !== null, isForeign })}
           onSend={send}

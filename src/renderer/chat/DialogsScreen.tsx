@@ -13,7 +13,7 @@ import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import { SectionLinks, type SectionLinksProps } from "../nav/SectionLinks.tsx";
 import { SettingsModal } from "../settings/SettingsModal.tsx";
 import { ChatScreen } from "./ChatScreen.tsx";
-import { dialogDraftKey } from "./chatDraft.ts";
+import { askedDraftKey, dialogDraftKey } from "./chatDraft.ts";
 import type { ChatOptions } from "./chatOptions.ts";
 import { DialogsHero } from "./DialogsHero.tsx";
 import { DialogsSide } from "./DialogsSide.tsx";
@@ -164,6 +164,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
             dialogId={opened.id}
             groupShort={groupShort}
             draftKey={dialogDraftKey(groupName, opened.id)}
+            askedKey={askedDraftKey(groupName, opened.id)}
             prefillQuery={opened.prefillQuery}
             prefillDraft={opened.prefillDraft}
             prefillSettings={opened.prefillSettings}

@@ -4,10 +4,12 @@ import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { useNotice } from "../kit/hooks/useNotice.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { buildSendRequest } from "./buildSendRequest.ts";
+import { dropAsked, writeDraft } from "./chatDraft.ts";
 import type { ChatOptions } from "./chatOptions.ts";
 
 type Needs = {
   dialogId: number;
+  askedKey: string;
   options: ChatOptions;
   onSent: () => void;
   /** The question is not in the dialog. */
@@ -17,16 +19,18 @@ type Needs = {
 const AT_MORE_LENGTH = { strategy: "manual", useGraphRag: true, graphMode: "hybrid" } as const;
 
 /** Sends the questions of one screen. How they are answered is told by events. */
-export function useAsking({ dialogId, options, onSent, onFailed }: Needs) {
+export function useAsking({ dialogId, askedKey, options, onSent, onFailed }: Needs) {
   const last = useRef("");
   const [tagWarn, setTagWarn] = useNotice();
 
   async function ask(text: string, changes: Partial<ChatSendRequest> = {}) {
     last.current = text;
+    writeDraft(askedKey, text);
     try {
       const tagIds = await findTagIds();
       const request = buildSendRequest({ dialogId, text }, options, tagIds);
       await callDomain("chat.send", { ...request, ...changes });
+      dropAsked(askedKey, text);
       onSent();
     } catch (error) {
       onFailed(error, text);

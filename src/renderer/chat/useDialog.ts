@@ -9,8 +9,8 @@ type Options = {
   dialogId: number;
   /** Local ids are unique only within it. */
   group: string | undefined;
-  /** The messages have been read for the first time. The last question may have failed to reach the server. */
-  onOpened: (unsentQuestion: string | null) => void;
+  /** The messages have been read for the first time. */
+  onOpened: (opened: OpenedDialog) => void;
   /** Once more for whatever else happens in the dialog. */
   onChange: (change: DialogChange) => void;
 };
@@ -57,7 +57,7 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
     try {
       const opened = await read();
       if (signal.aborted) return;
-      onOpened(findUnsent(opened));
+      onOpened(opened);
       const dialogServerId = opened.resumable && opened.dialog?.server_id;
       if (dialogServerId) await callDomain("chat.resumeActiveJob", { dialogId, dialogServerId });
     } catch (error) {
@@ -88,10 +88,4 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
   }, [answer]);
 
   return { state, dispatch, answer, reload, showFailure };
-}
-
-/** One that is just being sent belongs to an answer that is on its way. */
-function findUnsent({ messages, resumable }: OpenedDialog) {
-  const last = messages.at(-1);
-  return last?.role === "user" && !last.uuid && !resumable ? last.content : null;
 }
