@@ -12,7 +12,8 @@ import type { Report } from "./run.ts";
 
 type Start = { script: number; screen: number };
 
-const STARTS = 5;
+/** The medians of five still differ by two hundredths from run to run. */
+const STARTS = 15;
 
 export async function bench(report: Report) {
   const display = await startDisplay();
