@@ -1,7 +1,9 @@
-import type { ArticleFields } from "../domain/repositories/ArticleRepository.ts";
+import type { ArticleFields, ArticleRow } from "../domain/repositories/ArticleRepository.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { orEmpty } from "./orEmpty.ts";
-import { articleSync, articles } from "./services.ts";
+import { refreshListed } from "./refreshListed.ts";
+import { rowEditor, type SavedRow } from "./rowEditor.ts";
+import { articleSync, articles, savrionClient } from "./services.ts";
 import { setTags } from "./setTags.ts";
 
 export const ARTICLE_COMMANDS = {
@@ -34,17 +36,31 @@ export async function articlesGet({ id }: { id: number }) {
 
 type ArticleForm = {
   id?: number | null;
+  /** Of an article that is there already, those that were changed. */
   fields?: Partial<ArticleFields>;
+  /** What the user knows to stand there. Newer text is not replaced then, but answered as `unseen`. */
+  seen?: object | null;
   /** Null leaves the tags as they are; without it the article loses them all. */
   tagIds?: number[] | null;
 };
 
-export async function articlesSave({ id: knownId, fields = {}, tagIds = [] }: ArticleForm) {
-  const { id } = await (knownId == null ? articles.create(fields) : articles.update(knownId, fields));
+export async function articlesSave({ id: knownId, fields = {}, seen, tagIds = [] }: ArticleForm) {
+  const { id, unseen }: SavedRow = await (knownId == null
+    ? articles.create(fields)
+    : editArticle(knownId, { fields, seen }));
+  if (unseen) return { id, unseen };
   if (Array.isArray(tagIds)) await setTags(articles, id, tagIds);
   pushQuietly();
   return { id };
 }
+
+const editArticle = rowEditor<ArticleRow, Partial<ArticleFields>>({
+  ...articles,
+  refresh: (article) =>
+    refreshListed(article, article.title, { getPage: savrionClient.getArticles, sync: articleSync }),
+  changeEvent: "articles-updated",
+  notFound: "Статья не найдена",
+});
 
 export async function articlesDelete({ id }: { id: number }) {
   await articles.softDelete(id);

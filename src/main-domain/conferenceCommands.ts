@@ -10,12 +10,13 @@ import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext
 import { isGone } from "../domain/services/sync/isGone.ts";
 import { CONFERENCE_DELETED } from "../domain/utils/conferenceDeleted.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { statusOf } from "../domain/utils/serviceErrors.ts";
+import { isNotFound, statusOf } from "../domain/utils/serviceErrors.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { type ConferenceInviteBlock, confInviteBlock } from "./confInviteBlock.ts";
 import { isLostServer, isOfflineCooldown, OFFLINE_COOLDOWN_MS } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { requireServerConference } from "./requireServerConference.ts";
+import { rowEditor, type SavedRow } from "./rowEditor.ts";
 import { conferenceSync, conferences, savrionClient, syncMap } from "./services.ts";
 import { setTags } from "./setTags.ts";
 import { emitChatEvent } from "./sinks.ts";
@@ -110,7 +111,10 @@ async function completeOnce(conference: ConferenceRow) {
 type ConferenceSave = {
   /** Null makes a new conference. */
   id?: number | null;
+  /** Of a conference that is there already, those that were changed. */
   fields?: ConferenceForm;
+  /** What the user knows to stand there. Newer text is not replaced then, but answered as `unseen`. */
+  seen?: object | null;
   /** Null leaves the tags as they are; without it the conference loses them all. */
   tagIds?: number[] | null;
   /** The server's ids of users, for a new conference only. */
@@ -121,17 +125,33 @@ type ConferenceSave = {
 export async function confSave({
   id: knownId,
   fields = {},
+  seen,
   tagIds = [],
   moderatorIds,
   watcherIds,
 }: ConferenceSave) {
-  const { id } = await (knownId == null
+  const { id, unseen }: SavedRow = await (knownId == null
     ? conferences.create(fields, { moderatorIds: idList(moderatorIds), watcherIds: idList(watcherIds) })
-    : conferences.update(knownId, fields));
+    : editConference(knownId, { fields, seen }));
+  if (unseen) return { id, unseen };
   if (Array.isArray(tagIds)) await setTags(conferences, id, tagIds);
   pushInBackground();
   return { id };
 }
+
+const editConference = rowEditor<ConferenceRow, ConferenceForm>({
+  ...conferences,
+  async refresh({ server_id }) {
+    try {
+      await conferenceSync.applyServerRow(await savrionClient.getConference(server_id ?? 0));
+    } catch (error) {
+      if (!isNotFound(error)) throw error;
+      await conferenceSync.pull();
+    }
+  },
+  changeEvent: "conferences-updated",
+  notFound: "Видеоконференция не найдена",
+});
 
 const idList = (ids: number[] | undefined) => (ids?.length ? JSON.stringify(ids) : null);
 

@@ -7,6 +7,7 @@ import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { AuthError, isNotFound, statusOf } from "../domain/utils/serviceErrors.ts";
 import { callWebAddress } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
+import { findUnseen } from "./rowEditor.ts";
 import { refreshDocument, refreshDocumentTags, requireServerDocument } from "./serverDocuments.ts";
 import { docTombstones, documents, push, savrionClient } from "./services.ts";
 import { emitChatEvent } from "./sinks.ts";
@@ -106,21 +107,35 @@ export async function docsTrace({ id }: { id: number }) {
 
 type DocumentFields = { title?: string; description?: string | null; content?: string | null };
 
-/** Saves on the server first; nothing changes here when that fails. Without a title the document keeps its own. */
-export async function docsUpdate({ id, fields }: { id: number; fields: DocumentFields }) {
-  const document = await requireServerDocument(id);
-  if (document.sync_state === "pending_delete") throw new Error("Документ не найден");
-  const { title, description = null, content = null } = fields;
-  const isNewFile = isTextFile(document.filename) && content !== null && content !== document.content;
+type DocumentForm = {
+  id: number;
+  /** Those that were changed. */
+  fields: DocumentFields;
+  /** What the user knows to stand there. Newer text is not replaced then, but answered as `unseen`. */
+  seen?: object | null;
+};
 
+/** Saves on the server first; nothing changes here when that fails. */
+export async function docsUpdate({ id, fields, seen }: DocumentForm) {
+  const { server_id: serverId } = await requireServerDocument(id);
+  await explainingLostServer(() => refreshDocument(serverId));
+  await fillInText(id, serverId);
+  const document = await requireServerDocument(id);
+  const unseen = findUnseen(document, { fields, seen });
+  if (unseen) {
+    emitChatEvent("docs-updated", {});
+    return { unseen };
+  }
+
+  const { content } = fields;
+  const isNewFile = isTextFile(document.filename) && content != null && content !== document.content;
   const saved = await explainingLostServer(async () => {
     // The file goes first: were the text saved without it, nothing would tell that the file is still to be sent.
     if (isNewFile) await replaceTextFile(document, content);
-    return savrionClient.updateDocument(document.server_id, { title, description, content });
+    return savrionClient.updateDocument(serverId, fields);
   });
-  const current = await documents.getById(id);
-  // Deleted here while the server was saving.
-  if (!current || current.sync_state === "pending_delete") throw new Error("Документ не найден");
+  // It may have been deleted here while the server was saving.
+  await requireServerDocument(id);
   await documents.upsertFromServer(saved);
   if (saved.title !== document.title) await renameCopy(id);
   emitChatEvent("docs-updated", {});

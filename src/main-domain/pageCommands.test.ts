@@ -140,6 +140,21 @@ test("each window sends the pages that it shows, whatever another has made of th
   expect(await textsOf(document)).toEqual(["1 Extra", "2 One", "3 Extra", "4 Extra"]);
 });
 
+test("pages whose answer was lost are not added a second time unasked", async () => {
+  const { dispatch, id, document, textsOf, pdf, service } = await startPages();
+  const addPage = (existingCount: number) =>
+    dispatch("docs.replaceFile", { id, items: [{ kind: "pdf", path: pdf }], existingCount });
+  service.switches.push({ match: "POST", times: 1, fault: "drop-in-header" });
+  await expect(addPage(3)).rejects.toThrow();
+  expect(await addPage(3)).toEqual({
+    ok: false,
+    error: expect.stringContaining("теперь 4, а было 3"),
+    existingCount: 4,
+  });
+  expect(await textsOf(document)).toHaveLength(4);
+  expect(await addPage(4)).toMatchObject({ ok: true, pages: 5 });
+});
+
 test("photos and copies of documents go with their group, the user's own files stay", async () => {
   const { dispatch, id, preview, photo, pdf } = await startPages();
   const items = [

@@ -37,9 +37,17 @@ export const PAGE_COMMANDS = {
 
 type ServerDocument = Awaited<ReturnType<typeof requireServerDocument>>;
 
-type PageRequest = { id: number; items?: WantedPage[] };
+type PageRequest = {
+  id: number;
+  items?: WantedPage[];
+  /** How many pages the user knows the document to have, where others are to follow them. */
+  existingCount?: number;
+};
 
-export type PageChange = { ok: true; pages: number; serverId: number } | { ok: false; error: string };
+export type PageChange =
+  | { ok: true; pages: number; serverId: number }
+  /** With the number of pages when the document has others than the user knows. */
+  | { ok: false; error: string; existingCount?: number };
 
 /** By group and document. */
 const inTurn = createQueues();
@@ -72,10 +80,16 @@ export async function docsReplacePreview({ id, files }: { id: number; files?: Pi
 }
 
 /** Puts pages behind those that the document has. */
-export async function docsReplaceFile({ id, items }: PageRequest): Promise<PageChange> {
+export async function docsReplaceFile({ id, items, existingCount }: PageRequest): Promise<PageChange> {
   const document = await requireServerDocument(id);
   if (!Array.isArray(items) || items.length === 0) return { ok: false, error: "нет новых страниц" };
   const { bytes, pageCount, session } = await downloadWithSession("docs.replaceFile", document);
+  if (existingCount !== undefined && existingCount !== pageCount) {
+    // The same pages may have arrived already, and only the answer was lost.
+    await showNewFile("docs.replaceFile", document.server_id);
+    const error = `Страниц в документе теперь ${pageCount}, а было ${existingCount}. Возможно, эти уже добавлены — проверьте документ, прежде чем добавлять их ещё раз.`;
+    return { ok: false, error, existingCount: pageCount };
+  }
 
   const added = await mergePages.prepare(items);
   const existing = Array.from({ length: pageCount }, (_, index) => ({
@@ -179,7 +193,11 @@ async function sendNewFile(command: string, { server_id, filename, title }: Serv
   const file = { buffer: pdf, name, mimeType: "application/pdf" };
   await savrionClient.uploadDocumentFile(server_id, { file });
   void push.watchDocument(server_id, title || filename);
-  await withoutFailing(`${command} refresh`, () => refreshDocument(server_id));
+  await showNewFile(command, server_id);
+}
+
+async function showNewFile(command: string, serverId: number) {
+  await withoutFailing(`${command} refresh`, () => refreshDocument(serverId));
   emitChatEvent("docs-updated", {});
 }
 

@@ -9,7 +9,7 @@ const TAG_PAGE_SIZE = 100;
 /** The row of a document that is on the server, for what can only be done there. */
 export async function requireServerDocument(id: number) {
   const document = await documents.getById(id);
-  if (!document) throw new Error("Документ не найден");
+  if (!document || document.sync_state === "pending_delete") throw new Error("Документ не найден");
   const { server_id } = document;
   if (!server_id) throw new Error("Документ не синхронизирован с сервером");
   return { ...document, server_id };

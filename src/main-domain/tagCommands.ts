@@ -1,7 +1,10 @@
+import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { orEmpty } from "./orEmpty.ts";
-import { syncEngine, tagSync, tags } from "./services.ts";
+import { refreshListed } from "./refreshListed.ts";
+import { rowEditor, type SavedRow } from "./rowEditor.ts";
+import { savrionClient, syncEngine, tagSync, tags } from "./services.ts";
 import { setTags } from "./setTags.ts";
 
 const parents = { getTags: tags.getParents, addTag: tags.addParent, removeTag: tags.removeParent };
@@ -32,21 +35,34 @@ export async function tagsParents({ id }: { id: number }) {
 
 type TagForm = {
   id?: number | null;
+  /** A tag that is there already keeps what is left out. */
   name?: string;
   description?: string | null;
+  /** What the user knows to stand there. Newer text is not replaced then, but answered as `unseen`. */
+  seen?: object | null;
   /** Null leaves the parents as they are; without it the tag loses them all. */
   parentIds?: number[] | null;
 };
 
-export async function tagsSave({ id: knownId, name: givenName, description, parentIds = [] }: TagForm) {
-  const name = givenName?.trim();
-  if (!name) throw new Error("Введите название тега");
-  const fields = { name, description: description?.trim() || null };
-  const { id } = knownId ? await tags.update(knownId, fields) : await tags.create(fields);
+export async function tagsSave({ id: knownId, seen, parentIds = [], ...form }: TagForm) {
+  const name = form.name?.trim();
+  if (name === "" || (!knownId && !name)) throw new Error("Введите название тега");
+  const description = form.description === undefined ? undefined : form.description?.trim() || null;
+  const { id, unseen }: SavedRow = await (knownId
+    ? editTag(knownId, { fields: { name, description }, seen })
+    : tags.create({ name: name ?? "", description }));
+  if (unseen) return { id, unseen };
   if (Array.isArray(parentIds)) await setTags(parents, id, parentIds);
   tagsQuietSync();
   return { id };
 }
+
+const editTag = rowEditor<TagRow, Partial<TagRow>>({
+  ...tags,
+  refresh: (tag) => refreshListed(tag, tag.name, { getPage: savrionClient.getTags, sync: tagSync }),
+  changeEvent: "tags-updated",
+  notFound: "Тег не найден",
+});
 
 export async function tagsDelete({ id }: { id: number }) {
   await tags.softDelete(id);

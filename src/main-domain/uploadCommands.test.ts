@@ -70,7 +70,11 @@ test("each chosen file is sent or says why not, in its place", async () => {
   expect(sent?.bytes.toString()).toBe("Содержание счёт.doc");
   expect(await inSales(() => documents.search("Счёт за март"))).toHaveLength(1);
   expect(await waiting()).toEqual([]);
-  expect(events).toEqual([{ kind: "docs-updated", payload: {}, group: "sales" }]);
+  // The queue has changed, then the list.
+  const event = { kind: "docs-updated", payload: {}, group: "sales" };
+  expect(events.splice(0)).toEqual([event, event]);
+  await dispatch("docs.uploadFiles", { files: [{ path: join(folder, "исчез.pdf") }] });
+  expect(events).toEqual([event]);
   expect(await dispatch("docs.uploadFiles", {})).toEqual([]);
 });
 

@@ -25,8 +25,8 @@ export async function docsUploadFiles(
 ) {
   if (!Array.isArray(files) || files.length === 0) return [];
   const results = await directUploads.send(files, { isGone });
-  // The page that has come instead shows the queue, and with it what was refused.
-  if (isGone()) emitChatEvent("docs-updated", {});
+  // Whoever has read the queue meanwhile shows them as being sent, also those that were refused.
+  emitChatEvent("docs-updated", {});
   if (results.some((result) => "queued" in result)) void uploadsQueue.processQuietly();
   if (results.some(({ ok }) => ok)) await refreshNewestDocuments("docs.uploadFiles");
   return results;

@@ -1,9 +1,10 @@
 import { useCallback, useState } from "react";
-import type { ArticleRow } from "../../domain/repositories/ArticleRepository.ts";
+import type { ArticleFields, ArticleRow } from "../../domain/repositories/ArticleRepository.ts";
 import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { FormModal } from "../kit/FormModal.tsx";
 import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
+import { useRowEdit } from "../kit/hooks/useRowEdit.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { TagsField } from "../tags/TagsField.tsx";
@@ -15,6 +16,13 @@ type Props = {
   onClose: () => void;
   onSaved: () => void;
 };
+
+const fieldsOf = ({ title, description, status, access_level }: ArticleFields): ArticleFields => ({
+  title: title.trim(),
+  description: description?.trim() || null,
+  status,
+  access_level,
+});
 
 export function ArticleEditModal({ article, onClose, onSaved }: Props) {
   const id = article?.id ?? null;
@@ -29,12 +37,11 @@ export function ArticleEditModal({ article, onClose, onSaved }: Props) {
     async () => (id === null ? [] : (await callDomain("articles.get", { id })).tags),
     [id],
   );
+  const save = useRowEdit(article, fieldsOf);
   const form = useSubmit(async () => {
-    const title = values.title.trim();
-    if (!title) throw new Error("Введите заголовок");
-    const description = values.description.trim() || null;
-    const fields = { title, description, status, access_level: access };
-    await callDomain("articles.save", { id, fields, tagIds });
+    const fields = fieldsOf({ ...values, status, access_level: access });
+    if (!fields.title) throw new Error("Введите заголовок");
+    await save(fields, (edit) => callDomain("articles.save", { id, ...edit, tagIds }));
     draft.forget();
     onSaved();
   });

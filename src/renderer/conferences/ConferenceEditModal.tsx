@@ -6,6 +6,7 @@ import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { Fold } from "../kit/controls/Fold.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { FormModal } from "../kit/FormModal.tsx";
+import { useRowEdit } from "../kit/hooks/useRowEdit.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain, watchGroup } from "../lib/desktopBridge.ts";
@@ -17,7 +18,7 @@ import {
   ConferenceStartNoticeOptions,
   GuestLinkAccessLevels,
 } from "./conferenceChoices.ts";
-import { changedFields, conferenceFields, conferenceValues } from "./conferenceForm.ts";
+import { conferenceFields, conferenceValues, untouchedFields } from "./conferenceForm.ts";
 import { ConferenceAccessIcons } from "./conferenceLabels.ts";
 import { NewConferenceMembers, useNewMembers } from "./NewConferenceMembers.tsx";
 import { SelfPushSetting, useSelfPush } from "./SelfPushSetting.tsx";
@@ -61,6 +62,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
   const selfPush = useSelfPush(id, groupSn);
   const [hasMore, setHasMore] = useState(false);
 
+  const save = useRowEdit(conference, untouchedFields);
   const form = useSubmit(async () => {
     const chosen = { ...values, videoServerId };
     if (!chosen.title.trim()) throw new Error("Введите название");
@@ -69,13 +71,9 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
     if (!conference && servers && videoServerId === null) throw new Error(NO_SERVERS);
 
     const isSameGroup = watchGroup();
-    const saved = await callDomain("conf.save", {
-      id,
-      tagIds,
-      ...(conference
-        ? { fields: changedFields(chosen, conference) }
-        : { fields: conferenceFields(chosen), ...members.ids }),
-    });
+    const saved = await save(conferenceFields(chosen), (edit) =>
+      callDomain("conf.save", { id, tagIds, ...edit, ...(!conference && members.ids) }),
+    );
     try {
       if (isSameGroup()) await selfPush.save(saved.id);
     } catch (error) {

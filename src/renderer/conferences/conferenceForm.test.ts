@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
-import { changedFields, conferenceFields, conferenceValues, withKind } from "./conferenceForm.ts";
+import { changedFields } from "../kit/hooks/useRowEdit.ts";
+import { conferenceFields, conferenceValues, untouchedFields, withKind } from "./conferenceForm.ts";
 
 const CONFERENCE: ConferenceRow = {
   id: 7,
@@ -36,10 +37,11 @@ afterEach(() => void vi.useRealTimers());
 
 test("what nobody touched is not sent, however little of it the form can show", () => {
   const values = conferenceValues(CONFERENCE);
-  expect(changedFields(values, CONFERENCE)).toEqual({});
+  const changed = (form: typeof values) => changedFields(conferenceFields(form), untouchedFields(CONFERENCE));
+  expect(changed(values)).toEqual({});
 
   const edited = { ...values, access: "group_members" as const, minutes: "45", description: "" };
-  expect(changedFields(edited, CONFERENCE)).toEqual({
+  expect(changed(edited)).toEqual({
     access_level: "group_members",
     duration_minutes: 45,
     description: null,

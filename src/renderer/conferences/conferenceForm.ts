@@ -91,15 +91,8 @@ export function conferenceFields(values: ConferenceValues) {
   } satisfies ConferenceForm;
 }
 
-/**
- * Only what the user has changed. The rest stays as it is by now, which may be newer than the form, or say more than it
- * can show: a first Monday, a second of the start.
- */
-export function changedFields(values: ConferenceValues, opened: ConferenceRow): ConferenceForm {
-  const before = Object.values(conferenceFields(conferenceValues(opened)));
-  const fields = Object.entries(conferenceFields(values));
-  return Object.fromEntries(fields.filter(([, value], index) => value !== before[index]));
-}
+/** What the form would send of a conference that nobody has touched: it can't show a first Monday, or a second of the start. */
+export const untouchedFields = (conference: ConferenceRow) => conferenceFields(conferenceValues(conference));
 
 function wholeNumber(text: string) {
   const number = Number.parseInt(text, 10);

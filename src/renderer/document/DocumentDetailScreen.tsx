@@ -82,7 +82,13 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
     reloadAll();
   }
 
-  const pages = usePageEditing({ id, onNote: work.setActionNote, onReplaced: takeNewFile });
+  const pages = usePageEditing({
+    id,
+    onNote: work.setActionNote,
+    // A form would go on showing the text of the file that is being replaced. What was typed in it is kept.
+    onOpen: () => setDialog(null),
+    onReplaced: takeNewFile,
+  });
   // Other formats have no pages that could be changed.
   const hasPages = serverId !== null && documentFormatOf(doc) === "pdf";
 

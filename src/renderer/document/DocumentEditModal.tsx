@@ -3,9 +3,10 @@ import type { DocumentRow } from "../../domain/repositories/DocumentRepository.t
 import { Field, TextArea } from "../kit/controls/Field.tsx";
 import { FormModal } from "../kit/FormModal.tsx";
 import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
+import { useRowEdit } from "../kit/hooks/useRowEdit.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { useModalDrag } from "../kit/useModalDrag.ts";
-import { callDomain, watchGroup } from "../lib/desktopBridge.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
 
 type Props = {
   /** As it was when the form was opened. */
@@ -18,6 +19,16 @@ type Props = {
 
 const LONGEST_TITLE = 500;
 
+const fieldsOf = ({
+  title,
+  description,
+  content,
+}: Pick<DocumentRow, "title" | "description" | "content">) => ({
+  title: title.trim(),
+  description: description?.trim() || null,
+  content: content || null,
+});
+
 /** Changes what a document says of itself, and its text. */
 export function DocumentEditModal({ doc, onClose, onSaved, pagesNode }: Props) {
   const drag = useModalDrag();
@@ -27,25 +38,11 @@ export function DocumentEditModal({ doc, onClose, onSaved, pagesNode }: Props) {
     content: doc.content ?? "",
   });
 
-  const isTouched = (name: keyof typeof values) => values[name] !== (doc[name] ?? "");
-
+  const save = useRowEdit(doc, fieldsOf);
   const form = useSubmit(async () => {
-    const title = values.title.trim();
-    if (!title) throw new Error("Введите заголовок");
-    const isSameGroup = watchGroup();
-    // Others may have changed what was left alone here: it is sent as it is by now.
-    const { doc: newest } = await callDomain("docs.get", { id: doc.id });
-    if (!isSameGroup()) throw new Error("Открыта другая группа — документ не сохранён");
-    if (!newest) throw new Error("Документ не найден");
-    const typed = { title, description: values.description.trim() || null, content: values.content || null };
-    await callDomain("docs.update", {
-      id: doc.id,
-      fields: {
-        title: isTouched("title") ? typed.title : newest.title,
-        description: isTouched("description") ? typed.description : newest.description,
-        content: isTouched("content") ? typed.content : newest.content,
-      },
-    });
+    const fields = fieldsOf(values);
+    if (!fields.title) throw new Error("Введите заголовок");
+    await save(fields, (edit) => callDomain("docs.update", { id: doc.id, ...edit }));
     draft.forget();
     onSaved();
   });

@@ -20,11 +20,14 @@ type Props = {
   plan: PageEditPlan;
   onClose: () => void;
   onReplaced: (note: string) => void;
+  /** The document has other pages than the plan says. */
+  onOutdated: () => void;
 };
 
 /** Lays out pages of a document that is on the server, and gives it a new file of what becomes of them. */
-export function PageEditWizard({ id, plan, onClose, onReplaced }: Props) {
-  const { mode, existingCount, title } = plan;
+export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Props) {
+  const { mode, title } = plan;
+  const [existingCount, setExistingCount] = useState(plan.existingCount);
   const [list, setList] = useState<PageList>(plan);
   const [isAsking, setIsAsking] = useState(false);
   const [pictures] = useState(createPagePictures);
@@ -36,8 +39,14 @@ export function PageEditWizard({ id, plan, onClose, onReplaced }: Props) {
 
   const replacing = useSubmit(async () => {
     const command = mode === "edit" ? "docs.replaceFilePages" : "docs.replaceFile";
-    const answer = await callDomain(command, { id, items: wantedPages(pages) });
-    if (!answer.ok) throw new Error(failureText(answer.error));
+    const answer = await callDomain(command, { id, items: wantedPages(pages), existingCount });
+    if (!answer.ok) {
+      if (answer.existingCount !== undefined) {
+        setExistingCount(answer.existingCount);
+        onOutdated();
+      }
+      throw new Error(failureText(answer.error));
+    }
     const next =
       mode === "edit" ? "Прежний вариант — в «Истории версий»." : "ИИ обрабатывает документ в фоне.";
     onReplaced(`Страниц стало ${answer.pages}. ${next}`);

@@ -10,12 +10,14 @@ type Props = {
   id: number;
   /** Hears what is being done and what came of it; null takes the last word back. */
   onNote: (note: Note | null) => void;
+  /** The pages are about to be shown. */
+  onOpen: () => void;
   /** The document has another file now. */
   onReplaced: () => void;
 };
 
 /** Changes a document page by page. `wizard` has to stand somewhere on the screen. */
-export function usePageEditing({ id, onNote, onReplaced }: Props) {
+export function usePageEditing({ id, onNote, onOpen, onReplaced }: Props) {
   const [plan, setPlan] = useState<PageEditPlan | null>(null);
   const [isPreparing, setIsPreparing] = useState(false);
 
@@ -24,7 +26,9 @@ export function usePageEditing({ id, onNote, onReplaced }: Props) {
     setIsPreparing(true);
     onNote({ text: "Готовим страницы…" });
     try {
-      setPlan(await readPlan(id));
+      const plan = await readPlan(id);
+      setPlan(plan);
+      if (plan) onOpen();
       onNote(null);
     } catch (error) {
       onNote({ text: errorMessage(error), isError: true });
@@ -42,6 +46,7 @@ export function usePageEditing({ id, onNote, onReplaced }: Props) {
         id={id}
         plan={plan}
         onClose={() => setPlan(null)}
+        onOutdated={onReplaced}
         onReplaced={(text) => {
           setPlan(null);
           onNote({ text });

@@ -15,9 +15,6 @@ type Props = {
   onOpenDocument: (id: number) => void;
 };
 
-/** By then the list shows what was found, and nothing should cover it while it is read. */
-const LATEST_MS = 2000;
-
 /** Searches the list, and offers what fits best at once, also documents that only the server has. */
 export function DocumentSearch({ value, onChange, processing, onOpenDocument }: Props) {
   const ref = useRef<HTMLDivElement>(null);
@@ -32,11 +29,10 @@ export function DocumentSearch({ value, onChange, processing, onOpenDocument }: 
   const query = useSettled(value.trim(), 300);
   const suggest = useEffectEvent(async () => {
     const turn = ++newest.current;
-    const begin = Date.now();
     // Without suggestions the list itself still answers.
     const answer = await callDomain("docs.suggest", { query }).catch(() => null);
-    const isWanted = turn === newest.current && Date.now() - begin < LATEST_MS;
-    if (answer && isWanted && ref.current?.contains(document.activeElement)) setSuggestItems(answer.items);
+    const isWanted = turn === newest.current && ref.current?.contains(document.activeElement);
+    if (answer && isWanted) setSuggestItems(answer.items);
   });
   useEffect(() => {
     if (query) suggest();

@@ -2,7 +2,8 @@ import { useCallback, useState } from "react";
 import type { TagRow } from "../../domain/repositories/TagRepository.ts";
 import { Field, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { FormModal } from "../kit/FormModal.tsx";
-import { useFields } from "../kit/hooks/useFields.ts";
+import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
+import { useRowEdit } from "../kit/hooks/useRowEdit.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { TagsField } from "./TagsField.tsx";
@@ -14,18 +15,28 @@ type Props = {
   onSaved: () => void;
 };
 
+const fieldsOf = ({ name, description }: Pick<TagRow, "name" | "description">) => ({
+  name: name.trim(),
+  description: description?.trim() || null,
+});
+
 export function TagEditModal({ tag, onClose, onSaved }: Props) {
   const id = tag?.id;
-  const { values, field } = useFields({ name: tag?.name ?? "", description: tag?.description ?? "" });
+  const { values, field, draft } = useKeptFields(`tag:${id ?? "new"}`, {
+    name: tag?.name ?? "",
+    description: tag?.description ?? "",
+  });
   const [parentIds, setParentIds] = useState<number[] | null>(null);
   const readParents = useCallback(
     async () => (id === undefined ? [] : callDomain("tags.parents", { id })),
     [id],
   );
+  const save = useRowEdit(tag, fieldsOf);
   const form = useSubmit(async () => {
-    const name = values.name.trim();
-    if (!name) throw new Error("Введите название тега");
-    await callDomain("tags.save", { id, name, description: values.description.trim() || null, parentIds });
+    const fields = fieldsOf(values);
+    if (!fields.name) throw new Error("Введите название тега");
+    await save(fields, ({ fields, seen }) => callDomain("tags.save", { id, ...fields, seen, parentIds }));
+    draft.forget();
     onSaved();
   });
 
@@ -35,6 +46,7 @@ export function TagEditModal({ tag, onClose, onSaved }: Props) {
       title={tag ? "Изменить тег" : "Новый тег"}
       submitLabel={tag ? "Сохранить" : "Создать"}
       width={520}
+      draft={draft}
       onClose={onClose}
     >
       <Field label="Название *">

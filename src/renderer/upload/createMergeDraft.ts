@@ -11,6 +11,20 @@ export function createMergeDraft(store: Store<UploadState>, group: string | null
   // A draft that is still being written would outlive its removal.
   const inTurn = createQueue();
   let timer: ReturnType<typeof setTimeout> | undefined;
+  /** What a draft of the open merge would say; null while there is none. */
+  let latest: string | null = null;
+
+  store.subscribe(() => {
+    const { step, isEdited, isSending, draft } = store.get();
+    // What is being sent must not come back as a draft when it has arrived.
+    if (isSending) return;
+    const before = latest;
+    latest = step === "merge" ? JSON.stringify(contentOf(store.get())) : null;
+    if (latest === null || latest === before) return;
+    // A draft that the user goes on with may have pages that can't be read just now, and one that waits is worth more than
+    // what was only proposed.
+    if (isEdited ? before !== null : !draft) saveSoon();
+  });
 
   const show = (draft: MergeDraft | null) => store.change((old) => ({ ...old, draft }));
 
@@ -18,14 +32,13 @@ export function createMergeDraft(store: Store<UploadState>, group: string | null
   function save() {
     if (timer === undefined) return;
     cancel();
-    const { title, pages } = store.get();
-    const items = pages.map(({ path, kind, pageNumber, rotation = 0 }) => ({
-      path,
-      kind,
-      pageNumber,
-      rotation,
-    }));
-    inTurn(() => callDomain("docs.saveMergeDraft", { draft: { title, items }, group })).catch(() => {});
+    const draft = contentOf(store.get());
+    inTurn(() => callDomain("docs.saveMergeDraft", { draft, group })).catch(() => {});
+  }
+
+  function saveSoon() {
+    cancel();
+    timer = setTimeout(save, REST_MS);
   }
 
   function cancel() {
@@ -42,11 +55,6 @@ export function createMergeDraft(store: Store<UploadState>, group: string | null
       await inTurn(async () => {});
     },
 
-    saveSoon() {
-      cancel();
-      timer = setTimeout(save, REST_MS);
-    },
-
     load() {
       inTurn(async () => {
         const draft = await callDomain("docs.loadMergeDraft", { group });
@@ -60,4 +68,14 @@ export function createMergeDraft(store: Store<UploadState>, group: string | null
       inTurn(() => callDomain("docs.clearMergeDraft", { group })).catch(() => {});
     },
   };
+}
+
+function contentOf({ title, pages }: UploadState) {
+  const items = pages.map(({ path, kind, pageNumber, rotation = 0 }) => ({
+    path,
+    kind,
+    pageNumber,
+    rotation,
+  }));
+  return { title, items };
 }

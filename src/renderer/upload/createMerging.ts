@@ -28,10 +28,8 @@ type Needs = {
 export function createMerging({ store, draft, read, reset, succeed }: Needs) {
   const set = (fields: Partial<UploadState>) => store.change((old) => ({ ...old, ...fields }));
 
-  function edit(change: (old: UploadState) => Partial<UploadState>) {
+  const edit = (change: (old: UploadState) => Partial<UploadState>) =>
     store.change((old) => ({ ...old, ...change(old), isEdited: true }));
-    draft.saveSoon();
-  }
 
   /** The lines have other places on a turned photo, and on one that lay on its side they can be read only now. */
   async function readTurned({ key, kind, path, rotation = 0 }: DeskPage) {

@@ -98,6 +98,29 @@ test("a merge that is closed leaves its last changes in the draft", async () => 
   expect(payloadsOf("docs.saveMergeDraft")).toEqual([{ draft: { title: "Акт", items }, group: "sales" }]);
 });
 
+test("a merge is kept as it was proposed, but not in the place of one that waits", async () => {
+  const { flow, payloadsOf } = await startFlow(["/a.jpg"], {
+    "docs.loadMergeDraft": () => ({ title: "Смета", items: [{ path: "/b.jpg" }] }),
+  });
+  const saved = () => payloadsOf("docs.saveMergeDraft").length;
+  flow.mergeAll();
+  flow.splitAgain();
+  await vi.waitFor(() => expect(saved()).toBe(1));
+
+  flow.reset();
+  await vi.waitFor(() => expect(flow.get().draft).not.toBeNull());
+  await flow.start();
+  flow.mergeAll();
+  flow.splitAgain();
+  flow.mergeAll();
+  flow.setTitle("Акт");
+  flow.splitAgain();
+  await vi.waitFor(() =>
+    expect(payloadsOf("docs.saveMergeDraft")[1]).toMatchObject({ draft: { title: "Акт" } }),
+  );
+  expect(saved()).toBe(2);
+});
+
 test("with its last page a merge ends, and new files can be chosen", async () => {
   const { flow, payloadsOf } = await startFlow(["/a.jpg"]);
   flow.mergeAll();

@@ -1,0 +1,78 @@
+import { setTimeout } from "node:timers/promises";
+import type { SyncedRow } from "../domain/repositories/syncedRows.ts";
+import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import { emitChatEvent } from "./sinks.ts";
+
+/** What a form has changed. All other fields stay as they are by now. */
+type Edit<Fields> = {
+  fields: Fields;
+  /** What the user knows to stand there. Without it newer text is replaced unasked. */
+  seen?: object | null;
+};
+
+/** With something `unseen` nothing was saved. */
+export type SavedRow = { id: number; unseen?: object };
+
+type EditedRows<Row, Fields> = {
+  getById: (id: number) => Promise<Row | null>;
+  update: (id: number, fields: Fields) => Promise<unknown>;
+  /** Brings the row as the server has it. */
+  refresh: (row: Row) => Promise<unknown>;
+  /** Lets the windows show what has come with it. */
+  changeEvent: "articles-updated" | "tags-updated" | "conferences-updated";
+  /** Tells the user that there is no such row any more. */
+  notFound: string;
+};
+
+/** Who has no connection should not wait long to save. */
+const PATIENCE_MS = 3000;
+/** For a server that was not reached a moment ago. It may be back, and then what others wrote meanwhile is there. */
+const SHORT_PATIENCE_MS = 1000;
+
+/** What is returned changes a row here, unless that would replace what others have written since the user saw it. */
+export function rowEditor<Row extends SyncedRow, Fields extends object>(rows: EditedRows<Row, Fields>) {
+  return async (id: number, { fields, seen }: Edit<Fields>): Promise<SavedRow> => {
+    const known = await rows.getById(id);
+    if (seen && known?.server_id) await withinPatience(() => rows.refresh(known));
+
+    const row = await rows.getById(id);
+    if (!row || row.sync_state === "pending_delete") throw new Error(rows.notFound);
+    const unseen = findUnseen(row, { fields, seen });
+    if (unseen) {
+      emitChatEvent(rows.changeEvent, { offline: false });
+      return { id, unseen };
+    }
+    if (Object.values(fields).some((value) => value !== undefined)) await rows.update(id, fields);
+    return { id };
+  };
+}
+
+async function withinPatience(refresh: () => Promise<unknown>) {
+  const patienceMs = isOfflineCooldown() ? SHORT_PATIENCE_MS : PATIENCE_MS;
+  const refreshed = refresh().catch((error) => {
+    noteOfflineFailure(error);
+    console.warn("[main-domain] edited row not refreshed:", errorMessage(error));
+  });
+  await Promise.race([refreshed, setTimeout(patienceMs)]);
+}
+
+/** What others have written since into fields that are to be replaced; null when there is nothing of the kind. */
+export function findUnseen(row: object, { fields, seen }: Edit<object>) {
+  if (!seen) return null;
+  const [before, wanted] = [new Map(Object.entries(seen)), new Map(Object.entries(fields))];
+  const unseen = Object.entries(row).filter(
+    ([name, value]) =>
+      wanted.get(name) !== undefined && !isSame(value, wanted.get(name)) && !isSame(value, before.get(name)),
+  );
+  return unseen.length > 0 ? Object.fromEntries(unseen) : null;
+}
+
+const isSame = (one: unknown, other: unknown) => plain(one) === plain(other);
+
+/** Servers write blanks, ends of lines, times and nothing at all in ways of their own. */
+function plain(value: unknown) {
+  const text = String(typeof value === "boolean" ? Number(value) : (value ?? ""));
+  const isTime = /^\d{4}-\d{2}-\d{2}T/.test(text);
+  return (isTime && Date.parse(text)) || text.replaceAll("\r\n", "\n").trim();
+}
