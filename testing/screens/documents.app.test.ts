@@ -31,6 +31,8 @@ test("documents are found, and selected ones are deleted, also when the server m
 
   const [first, second, third] = await names();
   const field = page.getByPlaceholder("Поиск документов…");
+  // A slow line shows them late, but it shows them.
+  running.service.switches.push({ match: "search=", times: 1, delayMs: 3000 });
   await field.fill(first?.replace(/\.\w+$/, "") ?? "");
   await page.locator(".document-search .menu").waitFor();
   await page.keyboard.press("Escape");

@@ -87,6 +87,30 @@ test("an article is written, also after its window was lost, and opens with all 
   await button("Отмена").click();
 });
 
+test("whoever writes over newer text is told, and may replace it or leave it", async () => {
+  const [article] = running.group.articles;
+  if (!article) throw new Error("The sample groups have changed");
+  const write = (content: string) =>
+    Object.assign(article, { content, updated_at: new Date(Date.now() + 1000).toISOString() });
+  const text = page.getByLabel("Содержание");
+  await button("Статьи").click();
+  await row(article.title).click();
+  await text.fill("Моя правка");
+  write("Правка коллеги");
+  await button("Сохранить").click();
+  await page.getByText("Пока вы писали, текст изменили.").waitFor();
+  await button("Отмена").click();
+
+  await row("Правка коллеги").click();
+  await text.fill("Моя правка");
+  write("Вторая правка");
+  await button("Сохранить").click();
+  await page.getByText("Пока вы писали, текст изменили.").waitFor();
+  await button("Сохранить").click();
+  await row("Моя правка").waitFor();
+  await expect.poll(() => article.content).toBe("Моя правка");
+});
+
 test("the feed opens with what it showed last, and shows the filter that was chosen last", async () => {
   const { log, switches } = running.service;
   const requests = () => log.filter(({ path }) => path.includes("/api/feed")).length;

@@ -93,6 +93,7 @@ test("a PDF loses a page and gets a photo, but one page always stays", async () 
   await openDocuments();
   await page.getByText("Акт о переезде").click();
   await button("Изменить").click();
+  await page.getByLabel("Описание").fill("Подписан обеими сторонами");
   await button("Переставить или удалить страницы…").click();
   await button("Убрать").first().click();
   await button("Убрать").click();
@@ -102,4 +103,10 @@ test("a PDF loses a page and gets a photo, but one page always stays", async () 
   await button("Собрать заново").click();
   await page.getByText("Страниц стало 2.").first().waitFor();
   expect(versions).toHaveLength(2);
+
+  // The form would have covered the document, with the text of its old file.
+  expect(await page.getByRole("dialog").count()).toBe(0);
+  await button("Изменить").click();
+  await page.getByText("Здесь то, что вы не успели сохранить").waitFor();
+  expect(await page.getByLabel("Описание").inputValue()).toBe("Подписан обеими сторонами");
 }, 120_000);

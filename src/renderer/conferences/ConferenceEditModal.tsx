@@ -6,6 +6,7 @@ import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { Fold } from "../kit/controls/Fold.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { FormModal } from "../kit/FormModal.tsx";
+import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
 import { useRowEdit } from "../kit/hooks/useRowEdit.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
@@ -34,8 +35,6 @@ type Props = {
   onSaved: () => void;
 };
 
-type TextName = "title" | "description" | "guestPassword" | "maxParticipants" | "welcome";
-
 const NO_SERVERS = "В группе нет доступных серверов видеосвязи — попросите администратора включить сервер";
 
 const readServers = async () =>
@@ -43,9 +42,15 @@ const readServers = async () =>
 
 export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: Props) {
   const id = conference?.id ?? null;
-  const [values, setValues] = useState(() => conferenceValues(conference));
-  const change = (changed: Partial<typeof values>) => setValues((old) => ({ ...old, ...changed }));
-  const text = (name: TextName) => ({
+  const [choices, setChoices] = useState(() => conferenceValues(conference));
+  const texts = useKeptFields(`conference:${id ?? "new"}`, {
+    title: choices.title,
+    description: choices.description,
+    welcome: choices.welcome,
+  });
+  const values = { ...choices, ...texts.values };
+  const change = (changed: Partial<typeof values>) => setChoices((old) => ({ ...old, ...changed }));
+  const text = (name: "guestPassword" | "maxParticipants") => ({
     value: values[name],
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
       change({ [name]: target.value }),
@@ -80,6 +85,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
       // The conference itself is saved, and saving it again would make another.
       console.warn("[ConferenceEditModal] selfPush pref:", errorMessage(error));
     }
+    texts.draft.forget();
     onSaved();
   });
 
@@ -91,6 +97,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
       title={conference ? "Изменить видеоконференцию" : "Новая видеоконференция"}
       submitLabel={conference ? "Сохранить" : "Создать"}
       width={940}
+      draft={texts.draft}
       onClose={onClose}
     >
       <div className="conference-form">
@@ -98,7 +105,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
           <h3>Что и когда</h3>
           <Field label="Название *">
             <TextInput
-              {...text("title")}
+              {...texts.field("title")}
               autoFocus={!conference}
               placeholder="О чём видеоконференция"
               maxLength={255}
@@ -107,7 +114,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
           <ConferenceSchedule
             values={values}
             savedType={conference?.conference_type ?? null}
-            onChange={setValues}
+            onChange={setChoices}
           />
           <div className="conference-settings">
             <Setting label="Запись">
@@ -177,7 +184,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
         {hasMore && (
           <>
             <Field label="Описание">
-              <TextArea {...text("description")} rows={3} placeholder="Краткое описание" />
+              <TextArea {...texts.field("description")} rows={3} placeholder="Краткое описание" />
             </Field>
             <Field label="Сервер видеоконференцсвязи">
               {servers?.length ? (
@@ -207,7 +214,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
             </Field>
             <Field label="Приветственное сообщение">
               <TextArea
-                {...text("welcome")}
+                {...texts.field("welcome")}
                 rows={2}
                 placeholder="Показывается участникам при входе в комнату"
               />
