@@ -117,7 +117,9 @@ type DocumentForm = {
 
 /** Saves on the server first; nothing changes here when that fails. */
 export async function docsUpdate({ id, fields, seen }: DocumentForm) {
-  const { server_id: serverId } = await requireServerDocument(id);
+  const known = await requireServerDocument(id);
+  if (Object.keys(fields).length === 0) return known;
+  const serverId = known.server_id;
   await explainingLostServer(() => refreshDocument(serverId));
   await fillInText(id, serverId);
   const document = await requireServerDocument(id);

@@ -70,4 +70,7 @@ test("a server that doesn't answer holds a save up only for a moment", async () 
   await save({ title: "Без связи" }, row);
   expect(performance.now() - begin).toBeLessThan(8000);
   expect(await dispatch("articles.list", { search: "Без связи" })).toHaveLength(1);
+  // Another window still shows the old title.
+  const answer = await save({ title: "Другое окно" }, row);
+  expect(answer).toMatchObject({ unseen: { title: "Без связи" } });
 });

@@ -37,12 +37,11 @@ export function rowEditor<Row extends SyncedRow, Fields extends object>(rows: Ed
     if (seen && known?.server_id) await withinPatience(() => rows.refresh(known));
 
     const row = await rows.getById(id);
-    if (!row || row.sync_state === "pending_delete") throw new Error(rows.notFound);
-    const unseen = findUnseen(row, { fields, seen });
-    if (unseen) {
-      emitChatEvent(rows.changeEvent, { offline: false });
-      return { id, unseen };
-    }
+    const isGone = !row || row.sync_state === "pending_delete";
+    const unseen = isGone ? null : findUnseen(row, { fields, seen });
+    if (isGone || unseen) emitChatEvent(rows.changeEvent, { offline: false });
+    if (isGone) throw new Error(rows.notFound);
+    if (unseen) return { id, unseen };
     if (Object.values(fields).some((value) => value !== undefined)) await rows.update(id, fields);
     return { id };
   };
