@@ -1,7 +1,6 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
-import { pluralRu } from "../../../src/domain/utils/pluralRu.ts";
 import { plusToAcute, respell } from "./respell.ts";
 import { SortedBinDict } from "./SortedBinDict.ts";
 
@@ -58,7 +57,7 @@ export class StressAssigner {
   /** Puts "+" before the stressed vowels; a sentence without words becomes empty. */
   process(sentence: string) {
     // Texts from a Mac write й as two signs. A dash loses only the blank before it, a hyphen both.
-    const text = dropUnread(spellPercent(sentence.normalize())).replaceAll(" - ", " ~ ");
+    const text = dropUnread(sentence.normalize()).replaceAll(" - ", " ~ ");
     if (text.search(WORD) < 0) return "";
     return text
       .replace(WORD, (word) => this.#stress(word))
@@ -89,13 +88,6 @@ export class StressAssigner {
 
 function readWords<Value>(path: string) {
   return new Map<string, Value>(Object.entries(JSON.parse(gunzipSync(readFileSync(path)).toString())));
-}
-
-function spellPercent(text: string) {
-  return text.replace(/(\d+)([.,]\d+)?\s*%/g, (_, whole: string, fraction = "") => {
-    const percent = fraction ? "процента" : pluralRu(Number(whole), "процент", "процента", "процентов");
-    return `${whole}${fraction} ${percent}`;
-  });
 }
 
 function dropUnread(text: string) {
