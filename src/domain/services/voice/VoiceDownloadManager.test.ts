@@ -62,10 +62,11 @@ test("a download that was cut goes on where it stopped", async () => {
   ]);
 });
 
+const SERVER_FAILED = /^Сервер недоступен или ошибся — попробуйте ещё раз через минуту$/;
 const manifestOf = (file: object) => JSON.stringify({ model: { file: "model.onnx", bytes: 4, ...file } });
 
 test.each<Switch & { what: string; message: RegExp; left?: string[] }>([
-  { what: "no package", match: "manifest.json", status: 404, message: /^HTTP 404 для https:/, left: [] },
+  { what: "no package", match: "manifest.json", status: 404, message: SERVER_FAILED, left: [] },
   {
     what: "a web page",
     match: "manifest.json",
@@ -115,7 +116,7 @@ test.each<Switch & { what: string; message: RegExp; left?: string[] }>([
     match: model,
     status: 302,
     headers: { Location: "http://192.168.0.1/" },
-    message: /^HTTP 302 для/,
+    message: SERVER_FAILED,
   },
 ])("a server that sends $what", async ({ what: _, message, left, ...fault }) => {
   const { service, download, storage, folder } = await startDownloads();

@@ -3,6 +3,7 @@ import { mkdir, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { replaceFile } from "../../../platform/replaceFile.ts";
 import type { VoiceEvents } from "../../utils/bridgeEvents.ts";
+import { ServerError } from "../../utils/serviceErrors.ts";
 import { fetchFromMaker } from "../fetchFromMaker.ts";
 import { freeDiskBytes } from "../freeDiskBytes.ts";
 import { sha256File } from "../sha256File.ts";
@@ -73,7 +74,7 @@ async function bringFile(
 
 async function fetchJson(url: string, signal: AbortSignal): Promise<unknown> {
   const text = await fetchFromMaker(url, { signal }, async (status, pieces) => {
-    if (status !== 200) throw new Error(`HTTP ${status} для ${url}`);
+    if (status !== 200) throw new ServerError(`HTTP ${status} for ${url}`, { status });
     const body: Uint8Array[] = [];
     let size = 0;
     for await (const piece of pieces) {

@@ -2,6 +2,7 @@ import { createWriteStream } from "node:fs";
 import { mkdir, rename, rm } from "node:fs/promises";
 import { basename, dirname } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { ServerError } from "../../utils/serviceErrors.ts";
 import { fetchFromMaker } from "../fetchFromMaker.ts";
 import { sha256File } from "../sha256File.ts";
 import { sizeOf } from "./sizeOf.ts";
@@ -30,7 +31,7 @@ export async function downloadFile(url: string, target: string, options: Options
   const headers: Record<string, string> = received > 0 ? { Range: `bytes=${received}-` } : {};
   await fetchFromMaker(url, { headers, signal }, async (status, pieces) => {
     if (status === 416) throw new Error("Сервер не отдал файл (416)");
-    if (status !== 200 && status !== 206) throw new Error(`HTTP ${status} для ${basename(target)}`);
+    if (status !== 200 && status !== 206) throw new ServerError(`HTTP ${status} for ${url}`, { status });
     // The server knows no ranges.
     if (status === 200) received = 0;
 
