@@ -127,7 +127,10 @@ test("nothing is missed while the line is cut and the application dead, and noth
     .poll(history, { timeout: 30_000 })
     .toEqual(["Новость 4", "Новость 3", "Новость 2", "Новость 1"]);
 
-  for (const group of ["sales", "logistika"]) await call(second.mainPage, "removeGroup", group);
+  await call(second.mainPage, "removeGroup", "logistika");
+  expect(await history()).toHaveLength(4);
+  await call(second.mainPage, "removeGroup", "sales");
+  expect(await history()).toEqual([]);
   await expect.poll(() => service.push.registrations).toEqual([]);
   await expect.poll(() => service.push.connections).toBe(0);
 

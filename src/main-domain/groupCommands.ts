@@ -8,7 +8,7 @@ import { ALLOWED_HOSTS, DEFAULT_BASE_URL, SITE_ADDRESS } from "../domain/utils/s
 import { dialogsPullQuiet, forgetDialogsPulls } from "./dialogsPullQuiet.ts";
 import { findGroupFiles, removeFiles } from "./groupFiles.ts";
 import { orEmpty } from "./orEmpty.ts";
-import { groupManager, push, savrionClient } from "./services.ts";
+import { groupManager, notifications, push, savrionClient } from "./services.ts";
 import { announceGroupsChanged } from "./sinks.ts";
 
 type Text = string | null | undefined;
@@ -158,7 +158,13 @@ export async function removeGroup(shortName: string) {
   const files = await withWindowGroup(shortName, findGroupFiles);
   await groupManager.removeConnection(shortName);
   // One that differs only in capitals has the same data.
-  if (!(await groupManager.findNamesake(shortName))) await removeFiles(files);
+  if (!(await groupManager.findNamesake(shortName))) {
+    await removeFiles(files);
+    // They would lead into another group.
+    await notifications.removeOfGroup(shortName).catch((error) => {
+      console.warn("[main-domain] notifications of the group stay:", errorMessage(error));
+    });
+  }
   announceGroupsChanged();
   void push.syncSubscription();
   return true;

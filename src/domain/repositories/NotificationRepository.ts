@@ -70,6 +70,11 @@ export class NotificationRepository {
     );
   }
 
+  async removeOfGroup(group: string) {
+    const db = await this.#openSharedDb();
+    await db.runAsync("DELETE FROM push_notifications WHERE group_name = ? COLLATE NOCASE", [group]);
+  }
+
   async list(limit = 200) {
     const db = await this.#openSharedDb();
     return db.getAllAsync<NotificationRow>(`SELECT * FROM push_notifications ${NEWEST_FIRST} LIMIT ?`, [

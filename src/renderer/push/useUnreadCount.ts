@@ -8,7 +8,7 @@ const readUnread = () => callDomain("push.notificationsUnread", {});
 
 /** Unread notifications of all groups, also shown on the application's icon. */
 export function useUnreadCount(phase: Phase) {
-  const { data, reload } = useLiveData(readUnread);
+  const { data, reload } = useLiveData(readUnread, "groups-changed");
   const count = data?.count ?? 0;
 
   useEffect(() => {
