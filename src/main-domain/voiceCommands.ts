@@ -5,6 +5,7 @@ import { VOICE_BUNDLES } from "../domain/services/voice/voiceBundles.ts";
 import type { ResolvedVoiceEngine, VoiceEngineId } from "../domain/utils/voiceEngines.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { preferences, voiceBundles, voiceDownloader } from "./services.ts";
+import { emitVoiceEvent } from "./sinks.ts";
 
 /** The voices on this computer. Speech itself belongs to the main process. */
 export const VOICE_COMMANDS = {
@@ -125,6 +126,7 @@ export async function voiceCancelDownload({ engineId }: Bundle) {
 export async function voiceDeleteBundle({ engineId }: Bundle) {
   requireBundle(engineId);
   await voiceDownloader.remove(engineId);
+  emitVoiceEvent("voices-changed", {});
   return OK;
 }
 
@@ -137,6 +139,7 @@ export async function voiceSetVoice({ voiceId }: { voiceId: string }) {
   if (!voice) throw new Error("Не указан голос");
   if (voice !== "irina" && !(await isKokoroVoice(voice))) throw new Error("Неизвестный голос");
   await preferences.setTtsVoice(voice);
+  emitVoiceEvent("voices-changed", {});
   return { ...OK, voice };
 }
 

@@ -96,6 +96,8 @@ export type VoiceEvents = {
   "stt-error": VoiceReports["stt:error"];
   "stt-partial": VoiceReports["stt:partial"];
   "stt-final": VoiceReports["stt:final"];
+  /** Another voice was chosen, or a package removed. */
+  "voices-changed": Nothing;
   "voice-download": {
     engineId: VoiceEngineId;
     phase: "manifest" | "downloading" | "preparing" | "done" | "cancelled" | "error";

@@ -1,7 +1,7 @@
 import { Checkbox } from "../kit/controls/Checkbox.tsx";
 import { RadioCards } from "../kit/controls/RadioCards.tsx";
-import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import { useVoiceStatus } from "../voice/useVoiceStatus.ts";
 import type { PushPrefs, usePushPrefs } from "./usePushPrefs.ts";
 
 type Props = { prefs: PushPrefs; change: ReturnType<typeof usePushPrefs>["change"] };
@@ -12,14 +12,10 @@ const PUSH_VOICE_PARTS = [
   { part: "SayGroup", label: "Группа" },
 ] as const;
 
-const readVoices = () => callDomain("voice.status");
-
 /** Whether notifications are said aloud, what of them, and by whom. */
 export function SpokenPushes({ prefs, change }: Props) {
-  const { data: status } = useLiveData(readVoices);
-  const installed = status
-    ? [status.bundles.kokoro, status.bundles.irina].filter((bundle) => bundle.installed)
-    : [];
+  const { status, bundles } = useVoiceStatus();
+  const installed = bundles.filter((bundle) => bundle.installed);
   const voices = installed.flatMap((bundle) => bundle.voices.map(({ id, label }) => ({ value: id, label })));
 
   return (

@@ -14,8 +14,8 @@ export type Bundle = Omit<BundleInfo, "downloading"> & {
 
 const readStatus = () => callDomain("voice.status");
 
-/** The packages of voices, kept up to date while they are fetched. */
-export function useVoiceStatus(onDownload: (download: VoiceDownloadEvent) => void) {
+/** The packages of voices and who was chosen, kept up to date while they change. */
+export function useVoiceStatus(onDownload?: (download: VoiceDownloadEvent) => void) {
   const { data: status, error, reload } = useLiveData(readStatus);
   // Whatever happens after the answer is told, so news are always newer than it.
   const [news, setNews] = useState<Partial<Record<VoiceEngineId, VoiceDownloadEvent>>>({});
@@ -23,14 +23,15 @@ export function useVoiceStatus(onDownload: (download: VoiceDownloadEvent) => voi
   const take = useEffectEvent((download: VoiceDownloadEvent) => {
     setNews((old) => ({ ...old, [download.engineId]: download }));
     if (download.phase === "done") reload();
-    onDownload(download);
+    onDownload?.(download);
   });
   useEffect(
     () =>
       onVoiceEvent(({ kind, payload }) => {
         if (kind === "voice-download") take(payload);
+        if (kind === "voices-changed") reload();
       }),
-    [],
+    [reload],
   );
 
   const bundles = (["kokoro", "irina"] as const).flatMap((engineId): Bundle[] => {
