@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, inject, onTestFinished, test } from "vitest";
 import { prepareProfile } from "../../scripts/demo.ts";
@@ -50,6 +50,9 @@ test("a cut download of a voice goes on with the next press, and its sample can 
   await page.getByRole("button", { name: "Не сейчас" }).click();
   await page.getByRole("button", { name: "Настройки" }).click();
   const section = page.getByRole("region", { name: "Голосовая озвучка" });
+  const spoken = page.getByRole("region", { name: "Уведомления" });
+  await spoken.getByRole("checkbox", { name: "Озвучивать уведомления голосом" }).check();
+  await spoken.getByText("Голоса не установлены").waitFor();
   const download = section.getByRole("button", { name: "Скачать" }).first();
   service.switches.push({ match: "kokoro-ru.onnx", fault: "drop-in-body", times: 1 });
   await download.click();
@@ -57,6 +60,8 @@ test("a cut download of a voice goes on with the next press, and its sample can 
   await download.click();
   await section.getByRole("radio", { name: "Мария" }).check();
   await section.getByText("Голос выбран").waitFor();
+  // Notifications are spoken by the same voice.
+  await expect.poll(() => spoken.getByRole("radio", { name: "Мария" }).isChecked()).toBe(true);
   const ranges = service.log.filter(({ path }) => path.endsWith("kokoro-ru.onnx"));
   expect(ranges.map(({ headers }) => headers.range)).toEqual([
     undefined,
@@ -70,15 +75,44 @@ test("a cut download of a voice goes on with the next press, and its sample can 
   expect(await section.getByRole("radio", { name: "Мария" }).isChecked()).toBe(true);
 });
 
+test("an answer in chapters that is read by itself is stopped at its message, not at one with the same words", {
+  timeout,
+}, async () => {
+  const { page } = await startDemo();
+  const voices = () => page.evaluate(() => window.desktop.domain("voice.status"));
+  await page.evaluate(() => window.desktop.domain("voice.download", { engineId: "irina" }));
+  await expect.poll(voices, { timeout }).toMatchObject({ active: { engineId: "irina" } });
+  await page.getByRole("button", { name: "Не сейчас" }).click();
+  await page.getByRole("button", { name: "AI-помощник", exact: true }).click();
+  const read = page.getByRole("button", { name: "Озвучить" });
+  const stop = page.getByRole("button", { name: "Остановить озвучку" });
+
+  await page.getByPlaceholder("Спросите о документах").fill("Расскажи подробно, как прошёл IV квартал");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Авто-озвучка ответов" }).click();
+  await stop.click({ timeout });
+  await read.waitFor();
+
+  await page.getByPlaceholder("Вопрос…").fill("Расскажи подробно, как прошёл IV квартал");
+  await page.keyboard.press("Enter");
+  await page.getByRole("article").last().filter({ has: stop }).waitFor({ timeout });
+  expect([await read.count(), await stop.count()]).toEqual([1, 1]);
+});
+
 /** The kit has what the chat will have, here with the application behind it. */
 async function openKit() {
-  const { app, page } = await startDemo({ KORVAN_DEV_SERVER: inject("pagesAddress") });
+  const voicesFolder = temporaryFolder();
+  const { app, page } = await startDemo({
+    KORVAN_DEV_SERVER: inject("pagesAddress"),
+    KORVAN_TTS_DIR: voicesFolder,
+  });
   await page.goto(new URL("/kit.html", inject("pagesAddress")).href);
   const kit = page.getByRole("region", { name: "Вопрос" });
   return {
     page,
     kit,
     field: kit.getByRole("textbox", { name: "Вопрос…" }),
+    voicesFolder,
     killVoiceProcess() {
       const found = ["-g", String(app.process.pid), "-f", "sherpaWorker"];
       process.kill(Number(execFileSync("pgrep", found, { encoding: "utf8" })), "SIGKILL");
@@ -113,7 +147,7 @@ test("what was dictated outlives the voice process, and the next press works", {
 test("a text is read after its voice was fetched, and again after the voice process was killed", {
   timeout,
 }, async () => {
-  const { page, kit, field, killVoiceProcess } = await openKit();
+  const { page, kit, field, voicesFolder, killVoiceProcess } = await openKit();
   const read = kit.getByRole("button", { name: "Озвучить" });
   const stop = kit.getByRole("button", { name: "Остановить озвучку" });
   await field.fill("Откройте список документов! ".repeat(1000));
@@ -132,6 +166,21 @@ test("a text is read after its voice was fetched, and again after the voice proc
   await stop.waitFor();
   killVoiceProcess();
   await kit.getByText("Озвучка не удалась: Голосовой движок остановлен").waitFor();
+  await read.click();
+  await stop.click();
+  await read.waitFor();
+
+  // The engine ends over a damaged package, every time.
+  truncateSync(join(voicesFolder, "irina-v1.0/ru_RU-irina-medium.onnx"), 1000);
+  killVoiceProcess();
+  await read.click();
+  await voices.getByText("удалите голосовой пакет и скачайте его снова").waitFor();
+  await voices.getByRole("button", { name: "Удалить" }).click();
+  await voices.getByRole("button", { name: "Удалить пакет" }).click();
+  await expect.poll(() => downloads.count()).toBe(2);
+  await downloads.last().click();
+  await voices.getByRole("button", { name: "Удалить" }).waitFor();
+  await voices.getByRole("button", { name: "Закрыть" }).last().click();
   await read.click();
   await stop.click();
   await read.waitFor();

@@ -93,7 +93,7 @@ export function ChatScreen(props: Props) {
   });
 
   function follow({ kind, payload }: DialogChange) {
-    if (kind === "done") reading.read(payload.message.content);
+    if (kind === "done") reading.read(payload.message);
     // Only the screen that has asked can ask again.
     if (kind === "affordance" && !asking.hasAsked()) dispatch({ kind: "offer-closed", payload: {} });
     if (kind === "error" && payload.question) input.giveBack(payload.question);

@@ -17,7 +17,7 @@ type Props = {
 
 /** Who has written a message and when, how long an answer took, and what can be done with it. */
 export function MessageMetaRow({ message, authorName, onOpenTrace, onShare, onEdit }: Props) {
-  const { role, content, created_at: createdAt, edited } = message;
+  const { id, role, content, created_at: createdAt, edited } = message;
   const isOwn = role === "user";
   const stats = parseMessageStats(message.stats);
   const traceId = message.trace_id ?? stats?.trace_id;
@@ -50,7 +50,7 @@ export function MessageMetaRow({ message, authorName, onOpenTrace, onShare, onEd
       {isOwn && edited && <span>изменено</span>}
       <span className="message-acts">
         {isOwn && onEdit && <IconButton icon="squarePen" label="Изменить сообщение" onClick={onEdit} />}
-        {!isOwn && <ReadAloud text={content} />}
+        {!isOwn && <ReadAloud id={id} text={content} />}
         <IconButton
           icon={isCopied ? "check" : "clipboard"}
           label="Копировать"

@@ -1,7 +1,10 @@
 import { useCallback, useEffect, useState } from "react";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { HEARS_SPEECH } from "../voice/hearsSpeech.ts";
+import { isDictating } from "../voice/Recording.ts";
 import { ttsPlayer } from "../voice/TtsPlayer.ts";
+import type { ShownMessage } from "./dialogState.ts";
+import { showChapters } from "./GrowingAnswer.ts";
 
 /** Whether the answers of a dialog are read aloud as they come. Speech is an extra: its failures hold up nothing. */
 export function useAutoRead(dialogId: number) {
@@ -26,8 +29,8 @@ export function useAutoRead(dialogId: number) {
   return {
     isOn,
     toggle,
-    read: (answer: string) => {
-      if (isOn) ttsPlayer.speak(answer);
+    read: ({ id, content }: ShownMessage) => {
+      if (isOn && !isDictating()) ttsPlayer.speak(showChapters(content), { id });
     },
     lacksVoices,
     onVoicesClosed: useCallback(() => setLacksVoices(false), []),

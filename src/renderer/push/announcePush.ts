@@ -1,6 +1,7 @@
 import type { PushEvent } from "../../../shell/bridge/channels.ts";
 import { parsePushPayload } from "../../domain/utils/parsePushPayload.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import { isDictating } from "../voice/Recording.ts";
 import { ttsPlayer } from "../voice/TtsPlayer.ts";
 import { buildPushAnnouncement } from "./buildPushAnnouncement.ts";
 import { isLookedAt } from "./pushUiContext.ts";
@@ -14,7 +15,7 @@ export async function announcePush({ body, subject }: PushEvent) {
     if (!switches.pushVoiceEnabled || isLookedAt(payload)) return;
     const groupNames = payload.group === null ? new Map<string, string>() : await readGroupNames();
     const text = buildPushAnnouncement(switches, payload, groupNames, subject ?? "");
-    if (ttsPlayer.isActive()) return;
+    if (ttsPlayer.isActive() || isDictating()) return;
     await ttsPlayer.speak(text, { voiceId: switches.pushVoiceId ?? undefined });
   } catch {
     // The card and the history tell of it, too.

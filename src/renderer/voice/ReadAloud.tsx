@@ -1,32 +1,48 @@
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { PlayerBar } from "../kit/controls/PlayerBar.tsx";
 import { useTimedState } from "../kit/hooks/useTimedState.ts";
 import { HEARS_SPEECH } from "./hearsSpeech.ts";
 import { type Speech, ttsPlayer } from "./TtsPlayer.ts";
 import { VoiceBundlesModal } from "./VoiceBundlesModal.tsx";
 
+type Props = {
+  text: string;
+  /** Tells texts with the same words apart. */
+  id?: Speech["id"];
+};
+
 const FAILURE_SHOWN_MS = 8000;
 
-/** Reads a text aloud, or stops it, whoever has begun it. Without a voice it offers to fetch one. */
-export function ReadAloud({ text }: { text: string }) {
-  return HEARS_SPEECH && text.trim() !== "" && <ReadAloudButton text={text} />;
+/** Reads a text aloud, or stops it, whoever has begun it. When it can't start, it offers to fetch a voice. */
+export function ReadAloud({ text, id = text }: Props) {
+  return HEARS_SPEECH && text.trim() !== "" && <ReadAloudButton text={text} id={id} />;
 }
 
-function ReadAloudButton({ text }: { text: string }) {
+function ReadAloudButton({ text, id }: Required<Props>) {
   const speech = useSyncExternalStore(ttsPlayer.subscribe, () =>
-    ttsPlayer.speech.text === text ? ttsPlayer.speech : null,
+    ttsPlayer.speech.id === id ? ttsPlayer.speech : null,
   );
-  const [offersVoices, setOffersVoices] = useState(false);
   const state = speech?.state ?? "idle";
   const [failure, setFailure] = useTimedState<Speech | null>(null, FAILURE_SHOWN_MS);
+  /** With why the voice that is here could not speak. */
+  const [offer, setOffer] = useState<{ failure?: string } | null>(null);
+  /** After a press, until something is heard. */
+  const isAwaited = useRef(false);
   useEffect(() => {
-    if (speech?.state === "error") setFailure(speech);
+    if (speech?.state === "playing") isAwaited.current = false;
+    if (speech?.state !== "error") return;
+    if (!isAwaited.current) return setFailure(speech);
+    setOffer({
+      failure: `Озвучка не удалась: ${speech.message}. Если это повторяется, удалите голосовой пакет и скачайте его снова.`,
+    });
   }, [speech, setFailure]);
 
   async function press() {
-    if (ttsPlayer.speech.text === text && ttsPlayer.isActive()) return ttsPlayer.stop();
-    const isAccepted = await ttsPlayer.speak(text);
-    if (!isAccepted && ttsPlayer.speech.state === "idle") setOffersVoices(true);
+    const isRead = ttsPlayer.speech.id === id && ttsPlayer.isActive();
+    isAwaited.current = !isRead;
+    if (isRead) return ttsPlayer.stop();
+    const isAccepted = await ttsPlayer.speak(text, { id });
+    if (!isAccepted && ttsPlayer.speech.state === "idle") setOffer({});
   }
 
   return (
@@ -38,7 +54,7 @@ function ReadAloudButton({ text }: { text: string }) {
           Озвучка не удалась: {failure.message}
         </span>
       )}
-      {offersVoices && <VoiceBundlesModal onClose={() => setOffersVoices(false)} />}
+      {offer && <VoiceBundlesModal failure={offer.failure} onClose={() => setOffer(null)} />}
     </>
   );
 }

@@ -134,3 +134,22 @@ test("a microphone that is granted too late is switched off again", async () => 
   expect(microphone.isOpen).toBe(false);
   expect(sent()).toEqual([]);
 });
+
+test("while somebody dictates, nothing is read aloud by itself", async () => {
+  const { desktop, record } = await openDictation();
+  desktop.answers["push.getPrefs"] = { data: { pushVoiceEnabled: true } };
+  desktop.answers["voice.ttsSpeak"] = { data: { reqId: 1 } };
+  const { ttsPlayer } = await import("./TtsPlayer.ts");
+  const { announcePush } = await import("../push/announcePush.ts");
+  const notify = () => announcePush({ kind: "message", id: null, body: "Документ готов", subject: "" });
+  const spoken = () => desktop.calls.filter(({ name }) => name === "voice.ttsSpeak").length;
+
+  await ttsPlayer.speak("Раз.");
+  const { recording } = await record();
+  expect(ttsPlayer.isActive()).toBe(false);
+  await notify();
+  expect(spoken()).toBe(1);
+  recording.stop();
+  await notify();
+  expect(spoken()).toBe(2);
+});

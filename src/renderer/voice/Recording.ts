@@ -3,6 +3,7 @@ import { failureText } from "../../domain/utils/humanizeError.ts";
 import type { VoiceReports } from "../../domain/utils/voiceMessages.ts";
 import { callDomain, onVoiceEvent } from "../lib/desktopBridge.ts";
 import { type Microphone, openMicrophone } from "./openMicrophone.ts";
+import { ttsPlayer } from "./TtsPlayer.ts";
 
 export type VoiceState = "idle" | "recording" | "transcribing";
 
@@ -47,6 +48,9 @@ onVoiceEvent(({ kind, payload }) => {
   }
 });
 
+/** Whether somebody speaks to the application. Nothing is said aloud by itself then. */
+export const isDictating = () => newest?.isRecording === true;
+
 /** One dictation, from the press of the button to its text. It begins at once, and ends the one before. */
 export class Recording {
   readonly #listener: Listener;
@@ -64,12 +68,18 @@ export class Recording {
     this.#listener = listener;
     newest?.stop();
     newest = this;
+    // The microphone would hear it.
+    ttsPlayer.stop();
     listener.onStateChange("recording");
     this.#begin().catch((error) => {
       console.warn("[VoiceInputButton]", error);
       asked.delete(this);
       this.fail(error instanceof DOMException ? NO_MICROPHONE : errorMessage(error));
     });
+  }
+
+  get isRecording() {
+    return this.#state === "recording";
   }
 
   /** Ends the recording; its text follows. */

@@ -61,7 +61,7 @@ test("of a text that was stopped or replaced nothing more is heard", async () =>
   sound(1);
   tell("tts-state", { reqId: 1, state: "stopped" });
   expect(played).toEqual([]);
-  expect(player.speech).toMatchObject({ state: "preparing", text: "Два." });
+  expect(player.speech).toMatchObject({ state: "preparing", id: "Два." });
   // Its number isn't known yet.
   sound(2);
   expect(played).toHaveLength(1);
@@ -79,7 +79,7 @@ test("of a text that was stopped or replaced nothing more is heard", async () =>
 
 test.each([
   { name: "NoBundle", speech: { state: "idle" } },
-  { name: "Error", speech: { state: "error", text: "Раз.", message: "Движок не запустился" } },
+  { name: "Error", speech: { state: "error", id: "Раз.", message: "Движок не запустился" } },
 ])("a refusal by $name", async ({ name, speech }) => {
   const { player, desktop } = await openPlayer();
   desktop.answers["voice.ttsSpeak"] = { error: "Движок не запустился", name };

@@ -5,17 +5,21 @@ import { createStore } from "../lib/createStore.ts";
 import { callDomain, onVoiceEvent } from "../lib/desktopBridge.ts";
 import { HEARS_SPEECH } from "./hearsSpeech.ts";
 
+/** That of a message, which tells it from another one with the same words; the text itself where there is none. */
+type SpeechId = string | number;
+
 export type Speech = {
   state: "idle" | "preparing" | "playing" | "error";
-  /** What is read, or could not be. */
-  text: string;
+  /** Of what is read, or could not be. */
+  id: SpeechId;
   /** Why it failed. */
   message?: string;
 };
 
+type Options = { id?: SpeechId; voiceId?: string };
 type SlowHint = { firstChunkMs: number };
 
-const SILENT: Speech = { state: "idle", text: "" };
+const SILENT: Speech = { state: "idle", id: "" };
 /** Between two sentences. */
 const GAP_S = 0.2;
 const LEAD_S = 0.02;
@@ -57,9 +61,9 @@ export class TtsPlayer {
   }
 
   /** Takes the place of whatever is being read. False when it can't be read: then `speech` tells why, unless there is no voice. */
-  async speak(text: string, { voiceId }: { voiceId?: string } = {}) {
+  async speak(text: string, { id = text, voiceId }: Options = {}) {
     if (!text.trim() || !HEARS_SPEECH) return false;
-    this.#take({ state: "preparing", text });
+    this.#take({ state: "preparing", id });
     const turn = this.#turn;
     try {
       const { reqId } = await callDomain("voice.ttsSpeak", { text, voiceId });
@@ -70,7 +74,7 @@ export class TtsPlayer {
       // Nobody waits for it any more.
       if (turn !== this.#turn) return true;
       const isWithoutVoice = error instanceof Error && error.name === "NoBundle";
-      this.#take(isWithoutVoice ? SILENT : { state: "error", text, message: errorMessage(error) });
+      this.#take(isWithoutVoice ? SILENT : { state: "error", id, message: errorMessage(error) });
       return false;
     }
   }
