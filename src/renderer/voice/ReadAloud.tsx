@@ -12,6 +12,8 @@ type Props = {
 };
 
 const FAILURE_SHOWN_MS = 8000;
+/** The package may be damaged. */
+const REPAIR = "Если это повторяется, удалите голосовой пакет и скачайте его снова.";
 
 /** Reads a text aloud, or stops it, whoever has begun it. When it can't start, it offers to fetch a voice. */
 export function ReadAloud({ text, id = text }: Props) {
@@ -32,9 +34,7 @@ function ReadAloudButton({ text, id }: Required<Props>) {
     if (speech?.state === "playing") isAwaited.current = false;
     if (speech?.state !== "error") return;
     if (!isAwaited.current) return setFailure(speech);
-    setOffer({
-      failure: `Озвучка не удалась: ${speech.message}. Если это повторяется, удалите голосовой пакет и скачайте его снова.`,
-    });
+    setOffer({ failure: `Озвучка не удалась: ${speech.message}. ${REPAIR}` });
   }, [speech, setFailure]);
 
   async function press() {

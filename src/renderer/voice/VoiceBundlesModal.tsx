@@ -10,7 +10,7 @@ import { type BundleAction, VoiceBundleCard } from "./VoiceBundleCard.tsx";
 
 type Props = {
   /** Why the dialog is needed although there is a package: with what is here nothing could be read. */
-  failure?: string | null;
+  failure?: string;
   onClose: () => void;
   /** Told of the first package that arrives while the dialog is open. */
   onInstalled?: (engineId: VoiceEngineId) => void;
@@ -23,8 +23,8 @@ const COMMANDS = {
 } as const;
 
 /** Fetches and removes the voices that read aloud. */
-export function VoiceBundlesModal({ failure: firstFailure = null, onClose, onInstalled }: Props) {
-  const [failure, setFailure] = useState(firstFailure);
+export function VoiceBundlesModal({ failure: firstFailure, onClose, onInstalled }: Props) {
+  const [failure, setFailure] = useState(firstFailure ?? null);
   const hasTold = useRef(false);
   const { bundles, error, reload } = useVoiceStatus(({ phase, engineId }) => {
     if (phase !== "done" || hasTold.current) return;
