@@ -59,7 +59,14 @@ test("every document is exported, however many there are", async () => {
   const [sample] = group?.documents ?? [];
   if (!group || !sample) throw new Error("The sample groups have changed");
   group.documents = Array.from({ length: 230 }, (_, index) => ({ ...sample, id: index + 1 }));
+  const tooLong = { status: 200, body: Buffer.alloc(64 * 1024 ** 2 + 1) };
+  service.switches.push({ ...tooLong, match: "/api/documents?page=1&limit=200" });
   expect(await dispatch("docs.exportStart", { ids: [], mode: "docs" })).toMatchObject({ count: 230 });
+  service.switches.splice(0, 1, { ...tooLong, match: "/api/documents?page=1&" });
+  await expect(dispatch("docs.exportStart", {})).rejects.toThrow(
+    "Не удалось получить список всех документов",
+  );
+  service.switches.length = 0;
   expect(await dispatch("docs.exportStart", { ids: [5, 7] })).toMatchObject({ count: 2 });
   group.documents = [];
   await expect(dispatch("docs.exportStart", {})).rejects.toThrow("Нет документов для экспорта");

@@ -2,6 +2,7 @@ import { openAsBlob } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { basename } from "node:path";
 import type { ExportMode } from "../domain/services/client/archives.ts";
+import { readList } from "../domain/services/sync/readList.ts";
 import { readZipEntries } from "../domain/services/zip/zipEntries.ts";
 import { sanitizeFilenameWithExt } from "../domain/utils/documentFilename.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
@@ -23,9 +24,6 @@ export const ARCHIVE_COMMANDS = {
   "docs.importArchive": orEmpty(docsImportArchive),
 };
 
-const PAGE_SIZE = 100;
-const MAX_PAGES = 50;
-
 type ExportJob = { jobId?: string };
 type ArchiveFile = { path?: string };
 
@@ -45,13 +43,13 @@ export async function docsExportSelected({ ids }: { ids: number[] }) {
 }
 
 async function listAllIds() {
-  const ids: number[] = [];
-  for (let page = 1; page <= MAX_PAGES; page += 1) {
-    const { items } = await savrionClient.listDocuments({ page, limit: PAGE_SIZE });
-    ids.push(...items.map(({ id }) => id).filter(Boolean));
-    if (items.length < PAGE_SIZE) break;
+  const { ids, hasGaps } = await readList(savrionClient.listDocuments, async () => {});
+  if (hasGaps) {
+    throw new Error(
+      "Не удалось получить список всех документов — попробуйте ещё раз или отметьте нужные и сохраните их",
+    );
   }
-  return ids;
+  return [...ids];
 }
 
 export async function docsExportStatus({ jobId }: ExportJob) {

@@ -32,9 +32,10 @@ export async function refreshDocument(serverId: number) {
 export async function refreshDocumentTags(id: number, serverId: number) {
   const tags: ServiceTag[] = [];
   const readPage = (page: PageRequest) => savrionClient.getDocumentTags(serverId, page);
-  // All of them: the document here loses those that are missing.
-  await readList(readPage, async (items) => void tags.push(...items), { limit: TAG_PAGE_SIZE });
-  await documentSync.applyServerDocumentTags(id, tags);
+  const takePage = async (items: ServiceTag[]) => void tags.push(...items);
+  const { hasGaps } = await readList(readPage, takePage, { limit: TAG_PAGE_SIZE });
+  // The document here loses those that are missing.
+  if (!hasGaps) await documentSync.applyServerDocumentTags(id, tags);
 }
 
 /** After a command has sent files: the windows read their lists again when the new documents are here. */

@@ -1,4 +1,5 @@
 import type { OpenDb } from "../db/OpenDb.ts";
+import { REAP_DEFERRED } from "../utils/syncNotes.ts";
 
 export type SyncLogEntry = {
   entity: "tag" | "article" | "conference" | "document" | "dialog" | "cycle";
@@ -9,9 +10,6 @@ export type SyncLogEntry = {
 };
 
 export type SyncLogRow = Required<SyncLogEntry> & { id: number; created_at: string };
-
-/** Begins the note of a pull that put off its deletions. */
-export const REAP_DEFERRED = "reap deferred";
 
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
 

@@ -22,6 +22,11 @@ export class NetworkError extends ServiceError {
   override readonly name = "NetworkError";
 }
 
+/** Whether an answer was waited for in vain. The same may come when less is asked for. */
+export function isTimeout(error: unknown) {
+  return error instanceof NetworkError && error.message.startsWith("Request timed out");
+}
+
 /** The server failed. */
 export class ServerError extends ServiceError {
   override readonly name = "ServerError";

@@ -5,7 +5,7 @@ import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts"
 import type { DocumentProcessingSnapshot } from "../../utils/documentStage.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { shouldDeferMassDeletion } from "../../utils/shouldDeferMassDeletion.ts";
-import type { DocumentQuery, ServiceDocument } from "../client/documents.ts";
+import type { DocumentPage, DocumentQuery, ServiceDocument } from "../client/documents.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { DocTombstones } from "../sync/DocTombstones.ts";
@@ -34,8 +34,8 @@ type Needs = {
   transaction: Transaction;
 };
 
-/** All that has to be known of a whole list: its texts may be long. */
-type Listed = Pick<ServiceDocument, "id" | "uuid">;
+/** The texts of a whole list may be long. */
+type Listed = Omit<ServiceDocument, "content">;
 
 type Told = { processing: DocumentProcessingSnapshot; filters: Map<string, ServerFilter> };
 
@@ -72,12 +72,13 @@ export class DocumentLists {
   async refresh(query: ListQuery) {
     // Whatever becomes synced from now on may be missing on the list.
     const syncedBefore = isNarrowed(query) ? null : await this.#needs.documents.getSyncedIds();
-    const { first, listed, storedCount } = await this.#readList(query);
-    const isWhole = new Set(listed.map(({ id }) => id)).size >= first.total;
+    const wantedCount = (isNarrowed(query) ? 1 : MAX_PAGES) * PAGE_SIZE;
+    const { listed, total, jobs, storedCount } = await this.#readList(query, wantedCount);
+    const isWhole = new Set(listed.map(({ id }) => id)).size >= total;
     const removedCount = syncedBefore && isWhole ? await this.#removeUnlisted(listed, syncedBefore) : 0;
 
-    const hasProgressed = this.#takeProcessing(extractProcessing(first));
-    const isFilteredAnew = this.#takeFilter(query, listed, first.total);
+    const hasProgressed = this.#takeProcessing(extractProcessing(listed.slice(0, PAGE_SIZE), jobs));
+    const isFilteredAnew = this.#takeFilter(query, listed, total);
     const changedCount = storedCount + removedCount;
     return {
       receivedCount: listed.length,
@@ -88,28 +89,35 @@ export class DocumentLists {
 
   /** After files have gone to the server. */
   async refreshNewest() {
-    const { items } = await this.#needs.client.listDocuments({ page: 1, limit: NEWEST_COUNT });
-    await this.#store(items);
+    await this.#readList({}, NEWEST_COUNT);
   }
 
-  async #readList(query: ListQuery) {
+  async #readList(query: ListQuery, wantedCount: number) {
     const getPage = (page: PageRequest) => this.#needs.client.listDocuments({ ...query, ...page });
-    const readNext = pageReader(getPage, PAGE_SIZE);
-    const { answer: first, end } = await readNext();
-    const listed = first.items.map(withoutText);
-    let storedCount = await this.#store(first.items);
-    const wantedCount = Math.min(first.total, (isNarrowed(query) ? 1 : MAX_PAGES) * PAGE_SIZE);
-    for (let start = end; start < wantedCount; ) {
-      // What came of a list that breaks off is still good.
-      const next = await readNext().catch(() => null);
+    const readNext = pageReader(getPage, Math.min(PAGE_SIZE, wantedCount));
+    const listed: Listed[] = [];
+    const jobs: DocumentPage["processing_status"] = {};
+    let total = Number.POSITIVE_INFINITY;
+    let storedCount = 0;
+    for (let start = 0; start < Math.min(total, wantedCount); ) {
+      const next = await readNext().catch((error) => {
+        // What came of a list that breaks off is still good.
+        if (listed.length) return null;
+        throw error;
+      });
       if (!next) break;
-      const { items } = next.answer;
+      start = next.end;
+      if (!next.answer) continue;
+      const { items, processing_status } = next.answer;
+      if (listed.length === 0) total = next.answer.total;
+      if (next.end <= PAGE_SIZE && typeof processing_status === "object") {
+        Object.assign(jobs, processing_status);
+      }
       listed.push(...items.map(withoutText));
       storedCount += await this.#store(items);
       if (items.length < next.limit) break;
-      start = next.end;
     }
-    return { first, listed, storedCount };
+    return { listed, total, jobs, storedCount };
   }
 
   /** Answers how many documents are no longer here as they were. */
@@ -177,7 +185,7 @@ export class DocumentLists {
 
 const NOTHING_TOLD: DocumentProcessingSnapshot = { at: 0, jobs: null, gavPending: [], graphErrors: {} };
 
-const withoutText = ({ id, uuid }: ServiceDocument): Listed => ({ id, uuid });
+const withoutText = ({ content, ...document }: ServiceDocument): Listed => document;
 
 const isNarrowed = ({ search, status }: ListQuery) => Boolean(search || status);
 

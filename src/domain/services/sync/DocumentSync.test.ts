@@ -71,6 +71,22 @@ test.each([{ answer: "is confirmed" }, { answer: "finds nothing", status: 404 }]
   },
 );
 
+test("a document that is too long to be read keeps nobody else's away, and nothing is removed for want of it", async () => {
+  const { documents, documentSync, syncLog, service, group, second } = await startPulled();
+  const count = group.documents.length;
+  group.documents.splice(group.documents.indexOf(second), 1);
+  const last = group.documents.at(-1);
+  Object.assign(last ?? {}, { title: "Новое", updated_at: "2030-01-01T00:00:00Z" });
+  // Whatever the length of the page, its first row is on it.
+  const tooLong = Buffer.alloc(64 * 1024 ** 2 + 1);
+  service.switches.push({ match: "/api/documents?page=1&", status: 200, body: tooLong });
+
+  await documentSync.pull();
+  expect(await documents.getByUuid(last?.uuid ?? "")).toMatchObject({ title: "Новое" });
+  expect(await documents.getAll()).toHaveLength(count);
+  expect(await syncLog.getRecent(1)).toMatchObject([{ status: "partial", error: "too long: 1" }]);
+});
+
 test("a document that disappears here while it is being sent is not deleted on the server", async () => {
   const { documents, documentSync, group, first, idOf, actDuring } = await startPulled();
   const id = await idOf(first);

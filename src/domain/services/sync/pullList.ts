@@ -1,11 +1,8 @@
 import { setImmediate } from "node:timers/promises";
-import {
-  REAP_DEFERRED,
-  type SyncLogEntry,
-  type SyncLogRepository,
-} from "../../repositories/SyncLogRepository.ts";
+import type { SyncLogEntry, SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import type { ServerRow, SyncedRow } from "../../repositories/syncedRows.ts";
 import { shouldDeferMassDeletion } from "../../utils/shouldDeferMassDeletion.ts";
+import { REAP_DEFERRED, TOO_LONG } from "../../utils/syncNotes.ts";
 import { logRun } from "./logRun.ts";
 import { type ListPage, PAGE_SIZE, type PageRequest, type ReadList, readList } from "./readList.ts";
 
@@ -68,6 +65,10 @@ export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
     const missing = await findMissing(list, syncedBefore);
     if (missing.length) report.error = await doubtsAbout(list, missing.length);
     if (!report.error) await removeMissing(missing);
+    if (list.tooLongCount) {
+      report.status = "partial";
+      report.error = TOO_LONG + list.tooLongCount;
+    }
     return { pulled: report.count, seen: uuids.size, missing: missing.length };
   });
 
@@ -102,10 +103,10 @@ export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
   }
 
   /** The note about a list that is no reason to delete anything, null for a good one. */
-  async function doubtsAbout({ uuids, hasShifted }: SeenList, missingCount: number) {
+  async function doubtsAbout({ uuids, hasGaps }: SeenList, missingCount: number) {
     const previousCleanCount = await syncLog.getLastCleanPullCount(entity);
     const seenCount = uuids.size;
-    if (!hasShifted && !shouldDeferMassDeletion({ seenCount, missingCount, previousCleanCount })) return null;
+    if (!hasGaps && !shouldDeferMassDeletion({ seenCount, missingCount, previousCleanCount })) return null;
     const note = `${REAP_DEFERRED}: ${missingCount} из ${seenCount + missingCount} (прошлый чистый pull: ${previousCleanCount})`;
     console.warn(`[${logName}] ${note}`);
     return note;

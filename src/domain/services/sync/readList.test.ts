@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { OversizedAnswer } from "../../utils/serviceErrors.ts";
+import { NetworkError, OversizedAnswer } from "../../utils/serviceErrors.ts";
 import { type PageRequest, readList } from "./readList.ts";
 
 const rows = (...ids: number[]) => ids.map((id) => ({ id, uuid: `u-${id}` }));
@@ -22,34 +22,66 @@ test.each([
 });
 
 test.each([
-  { change: "none", pages: [rows(1, 2), rows(3, 4)], totals: [4, 4], hasShifted: false },
+  { change: "none", pages: [rows(1, 2), rows(3, 4)], totals: [4, 4], hasGaps: false },
   {
     change: "a new first row",
     pages: [rows(1, 2), rows(2, 3), rows(4)],
     totals: [4, 5, 5],
-    hasShifted: true,
+    hasGaps: true,
   },
-  { change: "a deleted first row", pages: [rows(1, 2), rows(4)], totals: [4, 3], hasShifted: true },
-  { change: "a wrong count of a single page", pages: [rows(1)], totals: [2], hasShifted: false },
-])("after $change between two pages, shifted is $hasShifted", async ({ pages, totals, hasShifted }) => {
+  { change: "a deleted first row", pages: [rows(1, 2), rows(4)], totals: [4, 3], hasGaps: true },
+  { change: "a wrong count of a single page", pages: [rows(1)], totals: [2], hasGaps: false },
+])("after $change between two pages, gaps are $hasGaps", async ({ pages, totals, hasGaps }) => {
   const getPage = async ({ page }: { page: number }) => ({
     items: pages[page - 1] ?? [],
     total: totals[page - 1],
   });
-  expect(await readList(getPage, async () => {}, { limit: 2 })).toMatchObject({ hasShifted });
+  expect(await readList(getPage, async () => {}, { limit: 2 })).toMatchObject({ hasGaps });
 });
 
-test("rows whose texts are too long for one answer come with shorter pages", async () => {
-  const all = rows(1, 2, 3, 4, 5, 6, 7);
+/** By id: how many megabytes the text of a row has; a page of more than 64 is too long. */
+async function readLong(count: number, sizeOf: (id: number) => number) {
+  const all = rows(...Array.from({ length: count }, (_, index) => index + 1));
   const asked: string[] = [];
   const getPage = async ({ page, limit }: PageRequest) => {
     asked.push(`${page} of ${limit}`);
     const items = all.slice((page - 1) * limit, page * limit);
-    if (items.length > 2 && items.some(({ id }) => id > 4)) throw new OversizedAnswer("");
+    if (items.reduce((sum, { id }) => sum + sizeOf(id), 0) > 64) throw new OversizedAnswer("");
     return { items, total: all.length };
   };
-  const taken: typeof all = [];
-  await readList(getPage, async (items) => void taken.push(...items), { limit: 4 });
-  expect(taken).toEqual(all);
-  expect(asked).toEqual(["1 of 4", "2 of 4", "3 of 2", "4 of 2"]);
+  const taken: number[] = [];
+  const list = await readList(getPage, async (items) => void taken.push(...items.map(({ id }) => id)));
+  return { ...list, taken, asked };
+}
+
+test("around long texts the pages of a list are shorter, down to single rows", async () => {
+  const neighbours = await readLong(450, (id) => (id > 30 && id <= 60 ? 20 : 0));
+  expect(neighbours.taken).toEqual(Array.from({ length: 450 }, (_, index) => index + 1));
+  expect(neighbours).toMatchObject({ hasGaps: false, tooLongCount: 0 });
+  expect(neighbours.asked.at(-1)).toBe("3 of 200");
+
+  const { taken, ...list } = await readLong(230, (id) => (id === 7 || id === 230 ? 65 : 0));
+  expect(list).toMatchObject({ hasGaps: true, tooLongCount: 2 });
+  expect(taken).toEqual(Array.from({ length: 229 }, (_, index) => index + 1).filter((id) => id !== 7));
+  // A server that pays no heed to the length is not asked for every row.
+  await expect(readLong(500, () => 65)).rejects.toThrow(OversizedAnswer);
+});
+
+test.each([
+  { slow: "long pages", isSlow: ({ limit }: PageRequest) => limit > 50, asked: ["1 of 200", "1 of 5"] },
+  { slow: "every page", isSlow: () => true, asked: ["1 of 200", "1 of 5"], fails: true },
+])("when $slow don't come in time, a few rows are asked for", async ({ isSlow, asked, fails = false }) => {
+  const requests: string[] = [];
+  const getPage = async (request: PageRequest) => {
+    requests.push(`${request.page} of ${request.limit}`);
+    if (isSlow(request)) throw new NetworkError("Request timed out after 10000ms: /api/tags");
+    return { items: rows(request.page), total: 60 };
+  };
+  const reading = readList(getPage, async () => {}).then(
+    () => false,
+    () => true,
+  );
+  expect(await reading).toBe(fails);
+  expect(requests.slice(0, 2)).toEqual(asked);
+  if (fails) expect(requests).toHaveLength(2);
 });

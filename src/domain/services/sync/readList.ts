@@ -1,6 +1,6 @@
 import { setImmediate } from "node:timers/promises";
 import type { ServerRow } from "../../repositories/syncedRows.ts";
-import { OversizedAnswer } from "../../utils/serviceErrors.ts";
+import { isTimeout, OversizedAnswer } from "../../utils/serviceErrors.ts";
 
 export const PAGE_SIZE = 200;
 const MAX_PAGES = 100;
@@ -12,28 +12,76 @@ export type ListPage<Item> = { items: Item[]; total?: number; pages?: number };
 
 export type ReadList = {
   ids: Set<number>;
-  /** Rows came or went while the list was read, so some may have slipped from one page to another unseen. */
-  hasShifted: boolean;
+  /**
+   * Some rows may not have been seen: they came or went while the list was read, it is longer than what is read of one,
+   * or it has rows that are too long.
+   */
+  hasGaps: boolean;
+  /** How many rows are longer than any answer that this computer takes. */
+  tooLongCount: number;
 };
 
-/** Answers a function that reads one page after another, and tells where in the list each of them ends. */
+/** Comes in time wherever anything does. */
+const FEW_ROWS = 5;
+
+/**
+ * Answers a function that reads one page after another, and tells where in the list each of them ends. Around long texts
+ * the pages are shorter. Without an `answer`, the page is a single row that is too long even so.
+ */
 export function pageReader<Page>(getPage: (request: PageRequest) => Promise<Page>, longest: number) {
+  const lengths = pageLengths(longest);
   let start = 0;
   let limit = longest;
+  let tooLongInRow = 0;
+
   return async function readNext() {
     for (;;) {
       const page = start / limit + 1;
       try {
         const answer = await getPage({ page, limit });
-        start += limit;
-        return { answer, page, limit, end: start };
+        tooLongInRow = 0;
+        return passOn({ answer, page, limit });
       } catch (error) {
-        if (!(error instanceof OversizedAnswer) || limit % 2 !== 0) throw error;
-        // Long texts. The same rows come on two pages of half the length.
-        limit /= 2;
+        const shorter = shorterAfter(error);
+        if (shorter) {
+          limit = shorter;
+        } else if (error instanceof OversizedAnswer && tooLongInRow < FEW_ROWS) {
+          tooLongInRow += 1;
+          return passOn({ answer: null, page, limit });
+        } else {
+          // A server that is lost, or answers at length whatever it is asked for.
+          throw error;
+        }
       }
     }
   };
+
+  /** Undefined when the same rows should not be asked for again. */
+  function shorterAfter(error: unknown) {
+    if (error instanceof OversizedAnswer) return lengths.findLast((length) => length < limit);
+    return isTimeout(error) && limit > FEW_ROWS
+      ? lengths.findLast((length) => length <= FEW_ROWS)
+      : undefined;
+  }
+
+  function passOn<Read extends { limit: number }>(read: Read) {
+    start += read.limit;
+    // Where a longer page begins, the next one may be that long again.
+    const longer = lengths.find((length) => length > limit);
+    if (longer && start % longer === 0) limit = longer;
+    return { ...read, end: start };
+  }
+}
+
+/** Each is a part of the next, so that a page of any length can begin where another has ended. */
+function pageLengths(longest: number) {
+  const lengths = [longest];
+  for (let length = longest; length > 1; lengths.unshift(length)) {
+    let parts = 2;
+    while (length % parts !== 0) parts += 1;
+    length /= parts;
+  }
+  return lengths;
 }
 
 /** Hands over the pages of a list one after another, and tells what was on them. */
@@ -43,20 +91,28 @@ export async function readList<Item extends ServerRow>(
   { limit: longest = PAGE_SIZE } = {},
 ): Promise<ReadList> {
   const ids = new Set<number>();
+  let rowCount = Number.POSITIVE_INFINITY;
   let largestTotal = 0;
+  let tooLongCount = 0;
   const readNext = pageReader(getPage, longest);
   for (let start = 0; start < MAX_PAGES * longest; ) {
     const { answer, page, limit, end } = await readNext();
     start = end;
-    const { items, total = 0, pages } = answer;
-    await letOthersRun();
-    await takePage(items);
-    for (const { id } of items) ids.add(id);
-    largestTotal = Math.max(largestTotal, total);
-    const isLast = page >= (pages || Math.ceil(total / limit));
-    if (isLast) return { ids, hasShifted: page > 1 && ids.size < largestTotal };
+    if (answer) {
+      const { items, total = 0, pages = 0 } = answer;
+      await letOthersRun();
+      await takePage(items);
+      for (const { id } of items) ids.add(id);
+      largestTotal = Math.max(largestTotal, total);
+      rowCount = pages * limit || total;
+    } else {
+      tooLongCount += 1;
+    }
+    if (end < rowCount) continue;
+    const hasShifted = page > 1 && ids.size < largestTotal;
+    return { ids, hasGaps: hasShifted || tooLongCount > 0, tooLongCount };
   }
-  return { ids, hasShifted: false };
+  return { ids, hasGaps: true, tooLongCount };
 }
 
 /** To read a page of long texts takes as long as to store it, and a window may wait for an answer. */
