@@ -1,4 +1,4 @@
-import { humanizeError } from "../../domain/utils/humanizeError.ts";
+import { failureText } from "../../domain/utils/humanizeError.ts";
 
 const SyncAreaLabels: Record<string, string> = {
   tags: "Теги",
@@ -11,11 +11,13 @@ const SyncAreaLabels: Record<string, string> = {
 
 /**
  * Translates the joined failures of a sync, each with the name of its area. Without a connection they all say the same,
- * so that is said once. What is not known stays as it is.
+ * so that is said once.
  */
 export function humanizeSyncError(error: string | null | undefined) {
   if (!error) return error;
-  const failures = Map.groupBy(error.split("; ").map(humanizePart), ({ text }) => text);
+  // The messages may have semicolons of their own.
+  const parts = error.split(/; (?=[a-z]+(?:-push)?: )/).map(humanizePart);
+  const failures = Map.groupBy(parts, ({ text }) => text);
   return Array.from(failures, ([text, alike]) => {
     const areas = alike.flatMap(({ area }) => area ?? []);
     return areas.length ? `${areas.join(", ")}: ${text}` : text;
@@ -23,8 +25,10 @@ export function humanizeSyncError(error: string | null | undefined) {
 }
 
 function humanizePart(part: string) {
-  const [, area = "", isPush, message = ""] = /^([a-z]+)(-push)?: (.+)$/s.exec(part) ?? [];
-  const text = humanizeError(message);
-  if (text === message) return { text: humanizeError(part) };
-  return { area: `${SyncAreaLabels[area] ?? area}${isPush ? " (отправка)" : ""}`, text };
+  const [, area, isPush, message = ""] = /^([a-z]+)(-push)?: (.+)$/s.exec(part) ?? [];
+  if (!area) return { text: failureText(part) };
+  return {
+    area: `${SyncAreaLabels[area] ?? area}${isPush ? " (отправка)" : ""}`,
+    text: failureText(message),
+  };
 }

@@ -1,6 +1,6 @@
 import type { SyncSnapshot } from "../../main-domain/syncCommands.ts";
 import { formatUtc3Short } from "../lib/format.ts";
-import { humanizeSyncError } from "../lib/humanizeSyncError.ts";
+import { describeSyncNote } from "./describeSyncNote.ts";
 import "./SyncLog.css";
 
 export function SyncLog({ log }: Pick<SyncSnapshot, "log">) {
@@ -17,7 +17,7 @@ export function SyncLog({ log }: Pick<SyncSnapshot, "log">) {
             {status}
             {count !== null && ` ×${count}`}
           </span>
-          {error && <p className="sync-error">{humanizeSyncError(error)}</p>}
+          {error && <p className="sync-error">{describeSyncNote(error)}</p>}
         </li>
       ))}
     </ul>

@@ -35,7 +35,8 @@ test("what the user writes reaches the server with those tags that it knows", as
 
   const detail = "Title already exists";
   service.switches.push({ match: "POST", times: 1, status: 409, body: JSON.stringify({ detail }) });
-  expect(await articleSync.push()).toEqual({ pushed: 1, rejected: [{ name: "Скидки", reason: detail }] });
+  const rejected = [{ name: "Скидки", reason: `Client 409: ${detail}` }];
+  expect(await articleSync.push()).toEqual({ pushed: 1, rejected });
   expect(onServer).toMatchObject({
     title: here.title,
     content: here.description,

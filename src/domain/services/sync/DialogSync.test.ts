@@ -141,7 +141,13 @@ test("a refused deletion brings the dialog back and holds up nothing", async () 
   await dialogs.create({ title: "Без связи" });
 
   expect(await dialogSync.push()).toEqual({ pushed: 3 });
-  expect(await lastLogged()).toMatchObject({ entity: "dialog", direction: "push", status: "ok", count: 3 });
+  expect(await lastLogged()).toMatchObject({
+    entity: "dialog",
+    direction: "push",
+    status: "partial",
+    count: 3,
+    error: expect.stringContaining(`Rejected: [{"names":["${here.title}"]`),
+  });
   expect(group.dialogs.map(({ title }) => title)).toEqual([
     here.title,
     "Чат 1",

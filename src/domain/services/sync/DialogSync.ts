@@ -3,7 +3,7 @@ import type { MessageRepository } from "../../repositories/MessageRepository.ts"
 import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import type { DialogRow } from "../../utils/chat.ts";
 import { compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
-import { isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
+import { DEFAULT_DIALOG_TITLE, isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError, isRefusal, statusOf } from "../../utils/serviceErrors.ts";
 import type { ServiceDialog, ServiceMessage } from "../client/dialogs.ts";
@@ -11,7 +11,7 @@ import type { SavrionClient } from "../client/SavrionClient.ts";
 import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import { groupRuns } from "./groupRuns.ts";
 import { isGone } from "./isGone.ts";
-import { logRun } from "./logRun.ts";
+import { logRun, type Rejection, reportRejections } from "./logRun.ts";
 import { type Outcome, pullList, type Transaction } from "./pullList.ts";
 import type { PageRequest } from "./readList.ts";
 
@@ -228,15 +228,17 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
   /** Sends deletions and new dialogs. Whoever changes one that the server knows sends the change himself. */
   async function push() {
     return logRun(syncLog, { entity: "dialog", direction: "push", logName: "DialogSync" }, async (report) => {
-      const deleted = await pushDeletes();
-      const created = await pushCreates();
+      const rejected: Rejection[] = [];
+      const deleted = await pushDeletes(rejected);
+      const created = await pushCreates(rejected);
       report.count = deleted + created;
+      reportRejections(report, rejected);
       console.log(`[DialogSync] push: del=${deleted} new=${created}`);
       return { pushed: report.count };
     });
   }
 
-  async function pushDeletes() {
+  async function pushDeletes(rejected: Rejection[]) {
     let count = 0;
     for (const dialog of await dialogs.getPendingDelete()) {
       try {
@@ -244,6 +246,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
         count += 1;
       } catch (error) {
         if (!isRefusal(error)) throw error;
+        rejected.push({ name: dialog.title || DEFAULT_DIALOG_TITLE, reason: error.message });
         console.warn(`[DialogSync] delete rejected for dialog ${dialog.id}:`, error.message);
       }
     }
@@ -264,7 +267,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     await dialogs.hardDelete(id);
   }
 
-  async function pushCreates() {
+  async function pushCreates(rejected: Rejection[]) {
     let count = 0;
     for (const { id, server_id, mode, graph_mode, title, access_level } of await dialogs.getPendingPush()) {
       if (server_id !== null) continue;
@@ -274,6 +277,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
         count += 1;
       } catch (error) {
         if (!isRefusal(error)) throw error;
+        rejected.push({ name: title || DEFAULT_DIALOG_TITLE, reason: error.message });
         console.warn(`[DialogSync] create rejected for dialog ${id}:`, error.message);
       }
     }

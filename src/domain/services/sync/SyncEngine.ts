@@ -79,7 +79,7 @@ export class SyncEngine {
       const { ran, failures } = await this.#syncAll();
       const error = failures.join("; ") || null;
       this.#needs.onSynced?.(ran);
-      await this.#saveOutcome(error ? "partial" : "ok", error);
+      await this.#saveOutcome(!error ? "ok" : ran.length ? "partial" : "error", error);
       return { ok: true, ran, error };
     } catch (cause) {
       const error = errorMessage(cause);

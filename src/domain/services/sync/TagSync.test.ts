@@ -162,10 +162,8 @@ test("refused rows and links are passed over, and a refused deletion is taken ba
   }
 
   const names = [first.name, second.name];
-  expect(await tagSync.push()).toEqual({
-    pushed: 1,
-    rejected: names.map((name) => ({ name, reason: "Forbidden" })),
-  });
+  const reason = "Client 403: Forbidden";
+  expect(await tagSync.push()).toEqual({ pushed: 1, rejected: names.map((name) => ({ name, reason })) });
   expect(group.tags.at(-1)?.name).toBe("Акции");
   expect(await tags.getById(refused.id)).toMatchObject({
     description: first.description,
@@ -174,7 +172,8 @@ test("refused rows and links are passed over, and a refused deletion is taken ba
     deleted_at: null,
   });
   const [, push] = await syncLog.getRecent();
-  expect(push).toMatchObject({ status: "partial", error: `Rejected: "${first.name}", "${second.name}"` });
+  const note = `Rejected: ${JSON.stringify([{ names, reason }])}`;
+  expect(push).toMatchObject({ status: "partial", error: note });
   expect(tagsOf(group, "tags", second.id)).toEqual([first, third]);
 });
 
@@ -264,8 +263,9 @@ test.each([
   const { tags, tagSync, service, lastLog } = await startPulled();
   const { id } = await tags.create({ name: "Акции" });
   service.switches.push({ match: "POST", times: 1, status, body: JSON.stringify({ detail }) });
-  expect(await tagSync.push()).toEqual({ pushed: 0, rejected: [{ name: "Акции", reason: detail }] });
-  expect(await lastLog()).toMatchObject({ status: "partial", count: 0, error: 'Rejected: "Акции"' });
+  const reason = `Client ${status}: ${detail}`;
+  expect(await tagSync.push()).toEqual({ pushed: 0, rejected: [{ name: "Акции", reason }] });
+  expect(await lastLog()).toMatchObject({ status: "partial", count: 0 });
   expect(await tags.getById(id)).toMatchObject({ sync_state: "pending_push" });
   expect(await tagSync.push()).toEqual({ pushed: 1, rejected: [] });
 });

@@ -1,13 +1,10 @@
 import type { ServerRow, SyncedRow } from "../../repositories/syncedRows.ts";
-import { isRefusal, refusalReason, ServerError } from "../../utils/serviceErrors.ts";
+import { isRefusal, ServerError } from "../../utils/serviceErrors.ts";
 import type { SyncedEntity, SyncNeeds } from "./entitySync.ts";
 import { isGone } from "./isGone.ts";
-import { logRun } from "./logRun.ts";
+import { logRun, type Rejection, reportRejections } from "./logRun.ts";
 import { pushTagLinks } from "./pushTagLinks.ts";
 import type { SentRow } from "./storeServerRows.ts";
-
-/** What the server refused to take. It is sent again with every push. */
-export type Rejection = { name: string; reason: string };
 
 type Tools<Row, FromServer> = {
   digestOf: (row: Row) => string;
@@ -40,10 +37,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
     await pushTagLinks({ type, syncMap, calls: entity.tagLinks, reject });
 
     const rejected = [...rejections.values()];
-    if (rejected.length) {
-      report.status = "partial";
-      report.error = `Rejected: ${rejected.map(({ name }) => `"${name}"`).join(", ")}`;
-    }
+    reportRejections(report, rejected);
     console.log(
       `[${logName}] push: del=${counts.deleted} upd=${counts.updated} new=${counts.created} rej=${rejected.length}`,
     );
@@ -123,7 +117,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
   async function reject(id: number, error: unknown) {
     if (!isRefusal(error)) throw error;
     const row = await rows.getById(id);
-    if (row) rejections.set(id, { name: entity.nameOf(row), reason: refusalReason(error) });
+    if (row) rejections.set(id, { name: entity.nameOf(row), reason: error.message });
     console.warn(`[${logName}] refused:`, error.message);
   }
 }
