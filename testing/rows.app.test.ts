@@ -127,15 +127,22 @@ test("rows are selected by box, Ctrl, Shift and the space key, and not opened", 
   expect(await page.getByText("Открыта строка").count()).toBe(0);
 });
 
-test("a list from this computer tells when the server could not be reached", async () => {
+test("a list from this computer tells how its server has failed, until that has answered", async () => {
   const page = await openList();
   const line = page.getByRole("region", { name: "Длинный список" }).getByRole("status").last();
-  const end = (offline: boolean) =>
-    page.evaluate((payload) => window.fakeDesktop.emit("onChatEvent", { kind: "docs-updated", payload }), {
-      offline,
-    });
-  await end(true);
+  const change = (payload: object) =>
+    page.evaluate((given) => {
+      window.fakeDesktop.emit("onChatEvent", { kind: "docs-updated", payload: given });
+    }, payload);
+  await change({ offline: true, failure: "Нет соединения" });
   await line.getByText("Нет связи с сервером — показаны сохранённые данные").waitFor();
-  await end(false);
+  await change({ offline: false, failure: "Сервер недоступен" });
+  const failed = "Сервер ответил ошибкой — показаны сохранённые данные";
+  await line.getByText(failed).waitFor();
+  // Somebody has changed a document here.
+  await change({});
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await line.textContent()).toBe(failed);
+  await change({ offline: false });
   await expect.poll(() => line.textContent()).toBe("");
 });

@@ -51,7 +51,7 @@ test("a refresh by the user asks a server that was just lost, and sends what was
   const { dispatch, service, events, group } = await startConferences();
   await service.goAway();
   await dispatch("conf.list", { refresh: true });
-  await expect.poll(() => events.at(-1)?.payload).toEqual({ offline: true });
+  await expect.poll(() => events.at(-1)?.payload).toMatchObject({ offline: true });
   await dispatch("conf.save", { fields: { title: "Итоги" } });
   await expect.poll(() => events.at(-1)?.payload).toEqual({});
   await service.comeBack();

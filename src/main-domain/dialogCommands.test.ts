@@ -58,7 +58,8 @@ test("a pull that fails is tried three times more, in its group; the next is for
     await vi.advanceTimersByTimeAsync(20_000);
   }
   expect(listsAsked()).toBe(4);
-  expect(news()).toEqual([{ offline: false, group: "sales" }]);
+  const failure = expect.stringContaining("Сервер недоступен");
+  expect(news()).toEqual(Array(4).fill({ offline: false, failure, group: "sales" }));
 
   service.switches.length = 0;
   await dispatch("switchGroup", "sales");

@@ -1,7 +1,12 @@
 import { diagFileLog } from "../domain/services/diagFileLog.ts";
 import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import {
+  endOfflineCooldown,
+  isOfflineCooldown,
+  REFRESH_LEFT_OUT,
+  refreshFailure,
+} from "./offlineCooldown.ts";
 import { dialogSync } from "./services.ts";
 import { emitChatEvent } from "./sinks.ts";
 
@@ -46,20 +51,21 @@ async function pull(state: PullState, { isSkippable }: { isSkippable: boolean })
   const log = (text: string) => diagFileLog("sync", `dialogs pull ${text}`);
   if (isSkippable && isOfflineCooldown()) {
     log(`skip: offline cooldown (gid=${group})`);
-    return emitChatEvent("dialogs-updated", { offline: true });
+    return emitChatEvent("dialogs-updated", REFRESH_LEFT_OUT);
   }
   clearTimeout(state.retry);
   log(`start (gid=${group})`);
   try {
     const { pulled, messagesPulled } = await dialogSync.pull();
     state.failuresInRow = 0;
+    endOfflineCooldown();
     log(`ok: pulled=${pulled} messages=${messagesPulled} (gid=${group})`);
     emitChatEvent("dialogs-updated", { offline: false });
   } catch (error) {
     state.failuresInRow += 1;
-    const offline = noteOfflineFailure(error);
+    emitChatEvent("dialogs-updated", refreshFailure(error));
     log(`FAILED (try ${state.failuresInRow}/${MAX_RETRIES}, gid=${group}): ${errorMessage(error)}`);
-    if (state.failuresInRow > MAX_RETRIES) return emitChatEvent("dialogs-updated", { offline });
+    if (state.failuresInRow > MAX_RETRIES) return;
     const retry = () => withWindowGroup(group, () => dialogsPullQuiet({ fromRetry: true }));
     state.retry = setTimeout(retry, RETRY_DELAY_MS).unref();
   }

@@ -147,19 +147,24 @@ test("nothing is removed for a list that breaks off, is suddenly empty or is no 
 });
 
 test("documents whose texts are too long for one answer come on shorter pages", async () => {
-  const { refresh, list, group, service, add } = await startLists();
+  const { refresh, list, group, service, add, documentLists, inSales } = await startLists();
   for (let i = 0; i < 120; i++) add(`Счёт ${i}`);
-  service.switches.push({ match: "limit=100", status: 200, body: Buffer.alloc(64 * 1024 ** 2 + 1) });
-  expect(await refresh({ search: "Счёт" })).toMatchObject({ offline: false });
+  const tooLong = { status: 200, body: Buffer.alloc(64 * 1024 ** 2 + 1) };
+  for (const match of ["limit=100", "limit=25"]) service.switches.push({ ...tooLong, match });
+  expect(await refresh({ search: "Счёт" })).toEqual({ offline: false, changed: true });
   expect((await list()).items).toHaveLength(100);
   await refresh();
   expect((await list()).items).toHaveLength(group.documents.length);
+
+  const { id } = add("Только что загружен");
+  await inSales(() => documentLists.refreshNewest());
+  expect((await list()).serverIds).toContain(id);
 });
 
 test("a server that was not reached is left alone until the user asks", async () => {
   const { refresh, dispatch, events, service, list } = await startLists();
   await service.goAway();
-  expect(await refresh()).toEqual({ offline: true });
+  expect(await refresh()).toMatchObject({ offline: true });
   await service.comeBack();
   const asked = service.log.length;
   await dispatch("docs.list", { refresh: true });

@@ -7,7 +7,12 @@ import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { type ListPart, type PartOfList, readPart } from "../domain/utils/listPart.ts";
 import { messageWithStatus } from "../domain/utils/serviceErrors.ts";
 import { stopwatch } from "./downloadLog.ts";
-import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import {
+  endOfflineCooldown,
+  isOfflineCooldown,
+  REFRESH_LEFT_OUT,
+  refreshFailure,
+} from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { database, documentLists, documentSync, documents, savrionClient } from "./services.ts";
 import { emitChatEvent } from "./sinks.ts";
@@ -83,7 +88,7 @@ export async function refreshList(query: ListQuery, { byUser = false }) {
   const log = (line: string) => diagFileLog("docs-list", line);
   if (isOfflineCooldown() && !byUser) {
     log("refresh skip: offline cooldown (недавний сеть-сбой)");
-    return emitChatEvent("docs-updated", { offline: true });
+    return emitChatEvent("docs-updated", REFRESH_LEFT_OUT);
   }
   const { search, status, sortBy, sortOrder } = query;
   const order = [sortBy || "-", sortOrder].filter(Boolean).join();
@@ -91,10 +96,11 @@ export async function refreshList(query: ListQuery, { byUser = false }) {
   const elapsed = stopwatch();
   try {
     const { receivedCount, changedCount, hasNews } = await documentLists.refresh(query);
+    endOfflineCooldown();
     emitChatEvent("docs-updated", { offline: false, changed: hasNews });
     log(`ok ${receivedCount} docs (changed ${changedCount}) in ${elapsed()}`);
   } catch (error) {
-    emitChatEvent("docs-updated", { offline: noteOfflineFailure(error) });
+    emitChatEvent("docs-updated", refreshFailure(error));
     log(`FAILED in ${elapsed()}: ${messageWithStatus(error)}`);
   }
 }

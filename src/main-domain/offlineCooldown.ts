@@ -1,3 +1,4 @@
+import { failureText, NO_CONNECTION } from "../domain/utils/humanizeError.ts";
 import { statusOf } from "../domain/utils/serviceErrors.ts";
 
 /** After a server proved unreachable, background refreshes leave it alone for this long. */
@@ -16,6 +17,19 @@ export function noteOfflineFailure(error?: unknown) {
   offlineCooldownUntil = performance.now() + OFFLINE_COOLDOWN_MS;
   return true;
 }
+
+/** A server that has answered need not be left alone. */
+export function endOfflineCooldown() {
+  offlineCooldownUntil = 0;
+}
+
+/** For the event after a refresh: how it has failed. */
+export function refreshFailure(error: unknown) {
+  return { offline: noteOfflineFailure(error), failure: failureText(error) };
+}
+
+/** The same for one that was left out during the cooldown. */
+export const REFRESH_LEFT_OUT = { offline: true, failure: NO_CONNECTION };
 
 /** Whether a call has failed for want of an answer. */
 export function isLostServer(error: unknown) {

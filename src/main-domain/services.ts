@@ -36,6 +36,7 @@ import type { Host } from "../platform/Host.ts";
 import { resourcesBase } from "../platform/resourcesBase.ts";
 import { SecureStore } from "../platform/SecureStore.ts";
 import { SQLite } from "../platform/SQLite.ts";
+import { endOfflineCooldown } from "./offlineCooldown.ts";
 import {
   announceDamage,
   announceRestoredData,
@@ -158,10 +159,11 @@ export const syncEngine = new SyncEngine({
   savrionCredentials,
   // Open lists show what came.
   onSynced(ran) {
+    if (ran.length) endOfflineCooldown();
     for (const kind of ["tags", "articles", "conferences", "dialogs"] as const) {
-      if (ran.includes(kind)) emitChatEvent(`${kind}-updated`, {});
+      if (ran.includes(kind)) emitChatEvent(`${kind}-updated`, { offline: false });
     }
-    if (ran.includes("documents")) emitChatEvent("docs-updated", {});
+    if (ran.includes("documents")) emitChatEvent("docs-updated", { offline: false });
   },
 });
 

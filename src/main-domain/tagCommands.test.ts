@@ -41,22 +41,28 @@ test("a tag without a name is refused and leaves nothing", async () => {
   expect(await dispatch("tags.list", { search: " " })).toEqual([]);
 });
 
-test("a refreshed list tells its windows when the server's is here, and whether it was reached", async () => {
+test("a refreshed list tells its windows when the server's is here, and how the server has failed", async () => {
   const { dispatch, service, events, withWindowGroup } = await startCommands();
-  const refresh = async () => {
-    await withWindowGroup("logistika", () => dispatch("tags.list", { refresh: true }));
+  const refresh = async (userRefresh = false) => {
+    await withWindowGroup("logistika", () => dispatch("tags.list", { refresh: true, userRefresh }));
     await expect.poll(() => events).toHaveLength(1);
     return events.splice(0);
   };
-  const event = (offline: boolean) => [{ kind: "tags-updated", payload: { offline }, group: "logistika" }];
-  expect(await refresh()).toEqual(event(false));
+  const event = (payload: object) => [{ kind: "tags-updated", payload, group: "logistika" }];
+  const isHere = event({ offline: false });
+  expect(await refresh()).toEqual(isHere);
   service.switches.push({ match: "/api/tags", times: 1, status: 500 });
-  expect(await refresh()).toEqual(event(false));
+  const failure = "Сервер недоступен или ошибся — попробуйте ещё раз через минуту";
+  expect(await refresh()).toEqual(event({ offline: false, failure }));
 
   await service.goAway();
-  expect(await refresh()).toEqual(event(true));
+  const isLost = event({ offline: true, failure: expect.stringContaining("Нет соединения") });
+  expect(await refresh()).toEqual(isLost);
   await service.comeBack();
   const asked = service.log.length;
-  expect(await refresh()).toEqual(event(true));
+  expect(await refresh()).toEqual(isLost);
   expect(service.log).toHaveLength(asked);
+  // Once the user has reached it, it is there for everybody.
+  expect(await refresh(true)).toEqual(isHere);
+  expect(await refresh()).toEqual(isHere);
 });

@@ -17,9 +17,18 @@ export const TAG_COMMANDS = {
   "tags.sync": () => syncEngine.runAll(),
 };
 
+type ListRequest = {
+  search?: string;
+  refresh?: boolean;
+  /** Also while the server is left alone because it was not reached a moment ago. */
+  userRefresh?: boolean;
+};
+
 /** Answers from this computer; with `refresh`, a "tags-updated" follows when the server's list is here. */
-export async function tagsList({ search, refresh }: { search?: string; refresh?: boolean }) {
-  if (refresh === true) void backgroundPull(tagSync.pull, "tags-updated", { alwaysEvent: true });
+export async function tagsList({ search, refresh, userRefresh }: ListRequest) {
+  if (refresh === true) {
+    void backgroundPull(tagSync.pull, "tags-updated", { alwaysEvent: true, byUser: userRefresh });
+  }
   const text = search?.trim();
   try {
     return await (text ? tags.search(text, { limit: 200 }) : tags.getAll());

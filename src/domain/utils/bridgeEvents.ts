@@ -20,8 +20,11 @@ export function emitInto<Events>(sink: EventSink<Events>): Emit<Events> {
 
 type Nothing = Record<never, never>;
 
-/** `offline` after a refresh in the background: whether the server could not be reached. */
-type ListChange = { offline?: boolean };
+/**
+ * After a refresh in the background `offline` tells whether the server could not be reached, and `failure`, a sentence
+ * for the user, why nothing was brought. Whatever else changes a list tells neither.
+ */
+type ListChange = { offline?: boolean; failure?: string };
 
 /**
  * `dialogId` is the local id, which is unique only within `group`, where the answer was asked for. `groupId` says the

@@ -9,6 +9,7 @@ import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { ListTools } from "../kit/ListTools.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
+import { NothingStored } from "../kit/NothingStored.tsx";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { EntriesToCome, EntryRows } from "../kit/rows/EntryRows.tsx";
 import { NothingFound } from "../kit/rows/NothingFound.tsx";
@@ -45,12 +46,13 @@ export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
       },
     });
 
+  const isEmpty = !search && articles.data?.length === 0;
   return (
     <div className="screen listing">
       <ScreenHeader title="Статьи" backLabel="Назад" onBack={onBack}>
         <SectionNavBar {...ways} addressGroup={activeGroup} addressSection="articles" />
       </ScreenHeader>
-      <ListTools error={deletion.error} state={<RefreshLine {...server} />}>
+      <ListTools error={deletion.error} state={<RefreshLine {...server} isEmpty={isEmpty} />}>
         <SearchField placeholder="Поиск по названию и описанию..." value={typed} onChange={setTyped} />
         <IconButton
           icon="refreshCw"
@@ -68,15 +70,14 @@ export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
         empty={
           search ? (
             <NothingFound search={search} />
-          ) : server.isRefreshing ? (
-            // A group that was just connected gets its own now.
-            <EntriesToCome />
           ) : (
-            <EmptyState icon="bookOpen">
-              <b>Нет статей</b>
-              <br />
-              Нажмите «Новая статья» или дождитесь синхронизации с Korvan
-            </EmptyState>
+            <NothingStored server={server} loading={<EntriesToCome />}>
+              <EmptyState icon="bookOpen">
+                <b>Нет статей</b>
+                <br />
+                Нажмите «Новая статья» или дождитесь синхронизации с Korvan
+              </EmptyState>
+            </NothingStored>
           )
         }
       >

@@ -7,8 +7,10 @@ import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
+import { useNewestError } from "../kit/hooks/useNewestError.ts";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
+import { NothingStored } from "../kit/NothingStored.tsx";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
@@ -73,7 +75,8 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
     });
 
   const { short_name: shortName, display_name: name } = group ?? {};
-  const error = deletion.error ?? accessError ?? list.error;
+  const error = useNewestError([deletion.error, accessError, list.error], dialogs);
+  const isEmpty = !typed && dialogs?.length === 0;
   return (
     <aside className="dialogs-side" aria-label="Диалоги">
       <div className="dialogs-bar">
@@ -108,7 +111,7 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
         }}
       />
       <div className="dialogs-state">
-        <RefreshLine {...server} />
+        <RefreshLine {...server} isEmpty={isEmpty} />
         {error && <ErrorLine>{error}</ErrorLine>}
       </div>
       {dialogs?.length ? (
@@ -128,8 +131,16 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
           }
           onDelete={askToDelete}
         />
+      ) : isEmpty ? (
+        <NothingStored server={server} loading={<NoDialogs>{ON_THEIR_WAY}</NoDialogs>}>
+          <NoDialogs>
+            {list.isSynced
+              ? "Диалогов пока нет. Задайте вопрос в поле ввода — диалог создастся сам."
+              : ON_THEIR_WAY}
+          </NoDialogs>
+        </NothingStored>
       ) : dialogs ? (
-        <p className="dialogs-empty note">{emptyText(typed, list.isSynced)}</p>
+        <NoDialogs>Ничего не найдено</NoDialogs>
       ) : (
         !error && <Loading rows={8} rowHeight={52} />
       )}
@@ -162,9 +173,8 @@ function pinFirst(dialogs: DialogRow[], pinnedId: number | undefined) {
   return pinned ? [pinned, ...dialogs.filter((dialog) => dialog !== pinned)] : dialogs;
 }
 
-function emptyText(typed: string, isSynced: boolean) {
-  if (typed) return "Ничего не найдено";
-  return isSynced
-    ? "Диалогов пока нет. Задайте вопрос в поле ввода — диалог создастся сам."
-    : "Идёт синхронизация с сервером…";
+const ON_THEIR_WAY = "Идёт синхронизация с сервером…";
+
+function NoDialogs({ children }: { children: string }) {
+  return <p className="dialogs-empty note">{children}</p>;
 }

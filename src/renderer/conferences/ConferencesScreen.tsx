@@ -14,6 +14,7 @@ import { useSettled } from "../kit/hooks/useSettled.ts";
 import { useTimedState } from "../kit/hooks/useTimedState.ts";
 import { LoadState } from "../kit/LoadState.tsx";
 import { MenuButton } from "../kit/MenuButton.tsx";
+import { NothingStored } from "../kit/NothingStored.tsx";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { NothingFound } from "../kit/rows/NothingFound.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
@@ -95,6 +96,18 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
 
   useReportAllConferences();
 
+  const isEmpty = !search && list.data?.length === 0;
+  const nothingWanted = led.isOn ? (
+    <NoConferences
+      title="Нет видеоконференций, где вы модератор"
+      hint="Вы не создавали видеоконференций, и вас не назначали модератором"
+    />
+  ) : (
+    <NoConferences
+      title="Нет видеоконференций"
+      hint="Нажмите «Новая видеоконференция» или «Обновить список»"
+    />
+  );
   return (
     <div className="screen listing conferences-screen">
       <ScreenHeader title="Видеоконференции" backLabel="Назад" onBack={onBack}>
@@ -147,7 +160,11 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
         sortBy={sortBy}
         onSortBy={setSortBy}
       >
-        {hasLinkHint ? <SyncLine running>Ищем по ссылке-приглашению…</SyncLine> : <RefreshLine {...server} />}
+        {hasLinkHint ? (
+          <SyncLine running>Ищем по ссылке-приглашению…</SyncLine>
+        ) : (
+          <RefreshLine {...server} isEmpty={isEmpty} />
+        )}
       </ConferenceFilters>
       {error && (
         <div className="conference-failure">
@@ -171,8 +188,17 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
                 inviteLink && <Button onClick={() => setDialog("link")}>Войти по ссылке</Button>
               }
             />
+          ) : isEmpty ? (
+            <NothingStored
+              server={server}
+              loading={
+                <NoConferences title="Синхронизация с сервером…" hint="Загружаем видеоконференции группы" />
+              }
+            >
+              {nothingWanted}
+            </NothingStored>
           ) : (
-            <NoConferences isLedOnly={led.isOn} isRefreshing={server.isRefreshing} />
+            nothingWanted
           )
         }
       >
@@ -231,15 +257,7 @@ function useReportAllConferences() {
   }, [report]);
 }
 
-function NoConferences({ isLedOnly, isRefreshing }: { isLedOnly: boolean; isRefreshing: boolean }) {
-  const [title, hint] = isRefreshing
-    ? ["Синхронизация с сервером…", "Загружаем видеоконференции группы"]
-    : isLedOnly
-      ? [
-          "Нет видеоконференций, где вы модератор",
-          "Вы не создавали видеоконференций, и вас не назначали модератором",
-        ]
-      : ["Нет видеоконференций", "Нажмите «Новая видеоконференция» или «Обновить список»"];
+function NoConferences({ title, hint }: { title: string; hint: string }) {
   return (
     <EmptyState icon="video">
       <b>{title}</b>

@@ -4,6 +4,7 @@ import { Loading } from "../kit/controls/Loading.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { LoadFailure } from "../kit/LoadFailure.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
+import { NothingStored } from "../kit/NothingStored.tsx";
 import { NothingFound } from "../kit/rows/NothingFound.tsx";
 import type { DocumentQuery, useDocumentList } from "./useDocumentList.ts";
 import "./DocumentListState.css";
@@ -26,7 +27,12 @@ export function DocumentListState({ list, head, children, ...query }: Props) {
     </div>
   );
   if (list.isServerAwaited) return <ServerAwaited {...list.server}>{toCome}</ServerAwaited>;
-  const isNarrowed = query.search || query.status || query.sortBy || query.tagId !== null;
+  const none = (
+    <div className="no-documents">
+      <div className="rows-head">{head}</div>
+      <NoDocuments {...query} />
+    </div>
+  );
   return (
     <LoadState
       data={list.data}
@@ -34,14 +40,12 @@ export function DocumentListState({ list, head, children, ...query }: Props) {
       reload={list.reload}
       loading={toCome}
       empty={
-        // A group that was just connected gets its documents now.
-        list.server.isRefreshing && !isNarrowed ? (
-          toCome
+        list.isEmpty ? (
+          <NothingStored server={list.server} loading={toCome}>
+            {none}
+          </NothingStored>
         ) : (
-          <div className="no-documents">
-            <div className="rows-head">{head}</div>
-            <NoDocuments {...query} />
-          </div>
+          none
         )
       }
     >

@@ -6,6 +6,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { LineNote } from "../kit/controls/LineNote.tsx";
 import { Token } from "../kit/controls/Token.tsx";
+import { useNewestError } from "../kit/hooks/useNewestError.ts";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { useTimedState } from "../kit/hooks/useTimedState.ts";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
@@ -99,8 +100,8 @@ export function DocumentsScreen({
     selection.clear();
   }
 
-  const error = actions.error ?? opener.error;
-  const refreshLine = <RefreshLine {...list.server} />;
+  const error = useNewestError([...actions.errors, opener.error], list.data);
+  const refreshLine = <RefreshLine {...list.server} isEmpty={list.isEmpty} />;
   return (
     <div className="screen listing documents-screen">
       <ScreenHeader

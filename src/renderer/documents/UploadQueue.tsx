@@ -4,6 +4,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { TextInput } from "../kit/controls/Field.tsx";
 import { FileQueue, FileRow } from "../kit/controls/FileRow.tsx";
+import { useNewestError } from "../kit/hooks/useNewestError.ts";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
@@ -25,9 +26,9 @@ export function UploadQueue() {
     await sending;
     await reload();
   });
+  const error = useNewestError([retrial.error, removal.error], data);
   if (!data?.rows.length) return removal.question;
 
-  const error = retrial.error ?? removal.error;
   return (
     <>
       <FileQueue title="Отправка документов">

@@ -44,7 +44,7 @@ export function useDocumentActions({ selected, deselect, reload, refresh }: Need
   }
 
   return {
-    error: removal.error ?? work.error,
+    errors: [removal.error, work.error],
     massBusy: work.isBusy,
     questions: [removal.question, work.question],
     leaving,

@@ -73,6 +73,8 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
     busyCount,
     /** Of all documents, whatever is searched for; under a tag, of those that are shown. */
     count: tagId === null ? total : data?.rows.length,
+    /** No document is stored here, whatever is searched for. */
+    isEmpty: isAll && isCurrent && data.rows.length === 0,
     /** Only the server knows which documents have a status, and their order; it has not told yet. */
     isServerAwaited: isByServer && isCurrent && answer?.serverFilter.ids === null,
   };

@@ -7,23 +7,25 @@ import "./LoadFailure.css";
 type Props = {
   error: string;
   reload: () => Promise<void>;
+  /** It is being tried again, though not with `reload`, or `reload` doesn't wait for the end. */
+  isBusy?: boolean;
   /** One line among others, not a whole screen without its content. */
   inline?: boolean;
 };
 
 /** Says why something could not be read, and offers to try again. */
-export function LoadFailure({ error, reload, inline = false }: Props) {
-  const [isBusy, setIsBusy] = useState(false);
+export function LoadFailure({ error, reload, isBusy = false, inline = false }: Props) {
+  const [isReloading, setIsReloading] = useState(false);
   const retry = (
     <Button
       small={inline}
       icon="rotateCw"
-      busy={isBusy}
+      busy={isBusy || isReloading}
       busyLabel="Пробуем…"
       onClick={async () => {
-        setIsBusy(true);
+        setIsReloading(true);
         await reload();
-        setIsBusy(false);
+        setIsReloading(false);
       }}
     >
       Попробовать ещё раз

@@ -1,15 +1,20 @@
 import { SyncLine } from "./controls/SyncLine.tsx";
 import { useSettled } from "./hooks/useSettled.ts";
+import type { ServerRefresh } from "./useServerRefresh.ts";
+
+type Props = Pick<ServerRefresh, "isRefreshing" | "isOffline" | "failure"> & {
+  /** Nothing is stored that could be shown: `NothingStored` says why. */
+  isEmpty?: boolean;
+};
 
 /** Says how a list stands to the server, as `useServerRefresh` knows it. */
-export function RefreshLine({ isRefreshing, isOffline }: { isRefreshing: boolean; isOffline: boolean }) {
+export function RefreshLine({ isRefreshing, isOffline, failure, isEmpty = false }: Props) {
   // Lists ask again every few seconds while the server works, and a quick answer should not make them blink.
   const isSlow = useSettled(isRefreshing, 300) && isRefreshing;
+  const cause = isOffline ? "Нет связи с сервером" : "Сервер ответил ошибкой";
   return (
     <SyncLine running={isSlow}>
-      {isSlow
-        ? "Синхронизация с сервером…"
-        : isOffline && "Нет связи с сервером — показаны сохранённые данные"}
+      {isSlow ? "Синхронизация с сервером…" : failure && !isEmpty && `${cause} — показаны сохранённые данные`}
     </SyncLine>
   );
 }

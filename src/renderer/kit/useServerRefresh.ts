@@ -10,6 +10,15 @@ type ListEvent = Extract<keyof ChatEvents, `${string}-updated`>;
 
 const LONGEST_REFRESH_MS = 25_000;
 
+/** Of the last refresh, until the next has ended. */
+type Outcome = {
+  isOffline: boolean;
+  /** Why nothing was brought; null when the server has answered as it should. */
+  failure: string | null;
+};
+
+export type ServerRefresh = ReturnType<typeof useServerRefresh>;
+
 /**
  * For lists that are answered from this computer while the server is asked in the background. `askServer` starts that
  * at once and whenever the `occasion` changes, which is its own identity unless another is given; the rows are read
@@ -21,7 +30,7 @@ export function useServerRefresh(
   occasion: unknown = askServer,
 ) {
   const [isRefreshing, setIsRefreshing] = useTimedState(false, LONGEST_REFRESH_MS);
-  const [isOffline, setIsOffline] = useState(false);
+  const [outcome, setOutcome] = useState<Outcome>({ isOffline: false, failure: null });
 
   const latestAsk = useLatest(askServer);
 
@@ -48,12 +57,14 @@ export function useServerRefresh(
   useEffect(
     () =>
       onChatEvent((event) => {
-        if (event.kind !== eventKind) return;
+        // Other changes of the list say nothing about the server.
+        if (event.kind !== eventKind || event.payload.offline === undefined) return;
+        const { offline, failure = null } = event.payload;
         setIsRefreshing(false);
-        setIsOffline(event.payload.offline === true);
+        setOutcome({ isOffline: offline, failure });
       }),
     [eventKind, setIsRefreshing],
   );
 
-  return { isRefreshing, isOffline, refresh };
+  return { isRefreshing, ...outcome, refresh };
 }

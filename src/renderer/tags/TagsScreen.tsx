@@ -3,11 +3,13 @@ import type { TagRow } from "../../domain/repositories/TagRepository.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
+import { useNewestError } from "../kit/hooks/useNewestError.ts";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { ListTools } from "../kit/ListTools.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
+import { NothingStored } from "../kit/NothingStored.tsx";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { EntriesToCome, EntryRows } from "../kit/rows/EntryRows.tsx";
 import { NothingFound } from "../kit/rows/NothingFound.tsx";
@@ -21,7 +23,8 @@ import { TagEditModal } from "./TagEditModal.tsx";
 
 type Props = SectionWays & { activeGroup: string | null; onBack: () => void };
 
-const askServer = () => callDomain("tags.list", { refresh: true });
+const askServer = ({ byUser }: { byUser: boolean }) =>
+  callDomain("tags.list", { refresh: true, userRefresh: byUser });
 
 /** The tags of the group, from this computer; the server's are brought in the background. */
 export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
@@ -38,8 +41,8 @@ export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
     if ("skipped" in result && result.skipped === "no-credentials") {
       throw new Error("Настройте Korvan, чтобы синхронизироваться.");
     }
-    if ("ok" in result && !result.ok)
-      throw new Error(humanizeSyncError(result.error) || "Ошибка синхронизации");
+    const isBrought = "skipped" in result || (result.ok && result.ran.includes("tags"));
+    if (!isBrought) throw new Error(humanizeSyncError(result.error) || "Ошибка синхронизации");
   });
   const deletion = useQuestion();
   const askToDelete = ({ id, name }: TagRow) =>
@@ -52,12 +55,14 @@ export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
       },
     });
 
+  const error = useNewestError([sync.error, deletion.error], tags.data);
+  const isEmpty = !typed.trim() && tags.data?.length === 0;
   return (
     <div className="screen listing">
       <ScreenHeader title="Теги" backLabel="Назад" onBack={onBack}>
         <SectionNavBar {...ways} addressGroup={activeGroup} addressSection="tags" />
       </ScreenHeader>
-      <ListTools error={sync.error ?? deletion.error} state={<RefreshLine {...server} />}>
+      <ListTools error={error} state={<RefreshLine {...server} isEmpty={isEmpty} />}>
         <SearchField placeholder="Поиск по названию..." value={typed} onChange={setTyped} />
         <Button icon="refreshCw" busy={sync.isBusy} busyLabel="Синхронизация…" onClick={sync.submit}>
           Синхронизировать с Korvan
@@ -72,15 +77,14 @@ export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
         empty={
           typed.trim() ? (
             <NothingFound search={typed.trim()} />
-          ) : server.isRefreshing ? (
-            // A group that was just connected gets its own now.
-            <EntriesToCome />
           ) : (
-            <EmptyState icon="tag">
-              <b>Нет тегов</b>
-              <br />
-              Нажмите «+ Новый тег» или синхронизируйтесь с Korvan
-            </EmptyState>
+            <NothingStored server={server} loading={<EntriesToCome />}>
+              <EmptyState icon="tag">
+                <b>Нет тегов</b>
+                <br />
+                Нажмите «+ Новый тег» или синхронизируйтесь с Korvan
+              </EmptyState>
+            </NothingStored>
           )
         }
       >

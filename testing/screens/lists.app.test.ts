@@ -1,0 +1,69 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startService } from "../service/startService.ts";
+import { signIn } from "../startSignedIn.ts";
+
+// The group is new on this computer: nothing of it is stored until a test brings it.
+let service: Awaited<ReturnType<typeof startService>>;
+let app: Awaited<ReturnType<typeof signIn>>["app"];
+let page: Page;
+const LISTS = ["tags", "articles", "conferences", "documents", "dialogs"];
+const failLists = () => {
+  for (const list of LISTS) service.switches.push({ match: `/${list}?`, status: 502 });
+};
+beforeAll(async () => {
+  service = await startService();
+  failLists();
+  ({ app, page } = await signIn(service));
+});
+afterAll(async () => {
+  await app.stop();
+  await service.stop();
+});
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+test.each(["Теги", "Статьи", "Видеоконференции", "Документы", "AI-помощник"])(
+  "«%s» never takes a server that fails for an empty group",
+  async (section) => {
+    service.switches.length = 0;
+    failLists();
+    await page.reload();
+    await button(section).click();
+    await page.getByText("Сервер недоступен или ошибся").waitFor();
+    service.switches.length = 0;
+    await button("Попробовать ещё раз").click();
+    await page.locator(".list-row").first().waitFor();
+
+    failLists();
+    await page.reload();
+    await button(section).click();
+    await page.getByText("Сервер ответил ошибкой — показаны сохранённые данные").waitFor();
+    expect(await page.locator(".list-row").count()).toBeGreaterThan(0);
+  },
+);
+
+test("the last error of a list takes the place of an older one, and goes when the list has been read again", async () => {
+  service.switches.length = 0;
+  service.switches.push(
+    { match: "DELETE /g/sales/api/v1/dialogs", status: 403 },
+    { match: "PATCH /g/sales/api/v1/dialogs", status: 500, times: 1 },
+  );
+  await page.reload();
+  await button("AI-помощник").click();
+  const line = page.getByRole("complementary", { name: "Диалоги" }).getByRole("alert");
+  const row = page.locator(".dialogs-list .list-row").first();
+  await row.hover();
+  await row.getByRole("button", { name: /^Удалить диалог/ }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Удалить" }).click();
+  await line.getByText("Недостаточно прав").waitFor();
+
+  const choose = async (access: string) => {
+    await row.getByRole("button", { name: /^Доступ/ }).click();
+    await page.getByRole("menuitemradio", { name: access }).click();
+  };
+  await choose("Публичный");
+  await line.getByText("Сервер недоступен").waitFor();
+  await choose("Публичный");
+  await line.waitFor({ state: "detached" });
+});
