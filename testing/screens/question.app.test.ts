@@ -166,4 +166,11 @@ async function shareWithOne(answered: Dialog) {
   await sharing.getByRole("button", { name: "Создать ссылку" }).click();
   await sharing.getByRole("button", { name: "Пересоздать ссылку" }).waitFor();
   expect(await sharing.getByLabel("Ссылка на диалог").inputValue()).toBe(answered.share_link_hash);
+
+  running.service.switches.push({ match: "/share", status: 403, times: 1 });
+  await sharing.getByRole("button", { name: "Пересоздать ссылку" }).click();
+  await notice("Поделиться диалогом").waitFor();
+  // What has succeeded since leaves no room for it.
+  await level(/^Публичный/).click();
+  await notice("Поделиться диалогом").waitFor({ state: "detached" });
 }

@@ -4,8 +4,8 @@ import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { RadioCards } from "../kit/controls/RadioCards.tsx";
+import { useCommands } from "../kit/hooks/useCommands.ts";
 import { useCopied } from "../kit/hooks/useCopied.ts";
-import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { DialogViewers } from "./DialogViewers.tsx";
@@ -13,6 +13,8 @@ import { ACCESS_WORDS } from "./dialogAccess.ts";
 import "./DialogShareModal.css";
 
 type Access = { accessLevel: DialogAccess; shareHash: string | null };
+
+type ShareCommand = "access" | "link" | "copy" | "viewers";
 
 type Props = Access & {
   dialogId: number;
@@ -33,7 +35,10 @@ export function DialogShareModal({ dialogId, onClose, onUpdated, ...initial }: P
   const [shareHash, setShareHash] = useState(initial.shareHash);
   const { isCopied, copy } = useCopied();
 
-  const change = useSubmit(async (next: DialogAccess) => {
+  const { running, error, run } = useCommands<ShareCommand>();
+  const isBusy = running.has("access") || running.has("link");
+
+  async function changeAccess(next: DialogAccess) {
     setAccessLevel(next);
     try {
       await callDomain("chat.updateAccessLevel", { dialogId, accessLevel: next });
@@ -42,22 +47,19 @@ export function DialogShareModal({ dialogId, onClose, onUpdated, ...initial }: P
       throw error;
     }
     onUpdated({ accessLevel: next, shareHash });
-  });
+  }
 
-  const linking = useSubmit(async () => {
+  async function makeLink() {
     const answer = await callDomain("chat.generateShareLink", { dialogId });
     setShareHash(answer.shareHash);
     onUpdated({ accessLevel, shareHash: answer.shareHash });
-  });
+  }
 
-  const copying = useSubmit(async () => {
+  async function copyLink() {
     const url = await callDomain("chat.buildShareUrl", { hash: shareHash });
     if (!url) throw new Error("Не удалось собрать ссылку");
     await copy(url);
-  });
-
-  const isBusy = change.isBusy || linking.isBusy;
-  const error = change.error ?? linking.error ?? copying.error;
+  }
 
   return (
     <ModalFrame
@@ -74,7 +76,7 @@ export function DialogShareModal({ dialogId, onClose, onUpdated, ...initial }: P
           options={AccessLevelOptions}
           value={accessLevel}
           onChange={(next) => {
-            if (!isBusy) change.submit(next);
+            if (!isBusy) run("access", () => changeAccess(next));
           }}
         />
       </Field>
@@ -91,7 +93,7 @@ export function DialogShareModal({ dialogId, onClose, onUpdated, ...initial }: P
             tone={shareHash ? "accent" : "normal"}
             icon={isCopied ? "check" : "copy"}
             disabled={!shareHash || isBusy}
-            onClick={copying.submit}
+            onClick={() => run("copy", copyLink)}
           >
             {isCopied ? "Скопировано" : "Копировать"}
           </Button>
@@ -99,13 +101,19 @@ export function DialogShareModal({ dialogId, onClose, onUpdated, ...initial }: P
             tone={shareHash ? "ghost" : "accent"}
             icon={shareHash ? "refreshCw" : "link"}
             disabled={isBusy}
-            onClick={linking.submit}
+            onClick={() => run("link", makeLink)}
           >
             {shareHash ? "Пересоздать ссылку" : "Создать ссылку"}
           </Button>
         </div>
       )}
-      {accessLevel === "invitation_only" && <DialogViewers dialogId={dialogId} />}
+      {accessLevel === "invitation_only" && (
+        <DialogViewers
+          dialogId={dialogId}
+          isBusy={running.has("viewers")}
+          run={(change) => run("viewers", change)}
+        />
+      )}
       <div className="dialog-share-state">
         {isBusy ? <p role="status">Сохраняем…</p> : error && <ErrorLine>{error}</ErrorLine>}
       </div>

@@ -1,13 +1,11 @@
 import { useCallback, useRef, useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { Candidates } from "../kit/controls/Candidates.tsx";
-import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field } from "../kit/controls/Field.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
-import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { LoadState } from "../kit/LoadState.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
@@ -17,8 +15,15 @@ type User = Answer<"chat.searchUsers">[number];
 /** The server tells the names of viewers only through its search for users. */
 const MANY_USERS = 50;
 
+type Props = {
+  dialogId: number;
+  isBusy: boolean;
+  /** Makes a change, and tells of its failure. */
+  run: (change: () => Promise<void>) => Promise<void>;
+};
+
 /** The people who may read a dialog by invitation. */
-export function DialogViewers({ dialogId }: { dialogId: number }) {
+export function DialogViewers({ dialogId, isBusy, run }: Props) {
   const [added, setAdded] = useState<User[]>([]);
   const readViewers = useCallback(() => callDomain("chat.dialogViewers", { dialogId }), [dialogId]);
   const viewers = useLiveData(readViewers);
@@ -33,14 +38,15 @@ export function DialogViewers({ dialogId }: { dialogId: number }) {
   );
   const { data: found = [] } = useLiveData(search);
 
-  const { isBusy, error, submit } = useSubmit(async (failure: string, work: () => Promise<unknown>) => {
-    try {
-      await work();
-    } catch (error) {
-      throw new Error(`${failure}: ${errorMessage(error)}`, { cause: error });
-    }
-    await viewers.reload();
-  });
+  const submit = (failure: string, work: () => Promise<unknown>) =>
+    run(async () => {
+      try {
+        await work();
+      } catch (error) {
+        throw new Error(`${failure}: ${errorMessage(error)}`, { cause: error });
+      }
+      await viewers.reload();
+    });
 
   const add = (user: User) =>
     submit("Не удалось добавить", async () => {
@@ -99,7 +105,6 @@ export function DialogViewers({ dialogId }: { dialogId: number }) {
           onAdd={add}
         />
       )}
-      {error && <ErrorLine>{error}</ErrorLine>}
     </Field>
   );
 }
