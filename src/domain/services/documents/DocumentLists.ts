@@ -96,7 +96,7 @@ export class DocumentLists {
     const getPage = (page: PageRequest) => this.#needs.client.listDocuments({ ...query, ...page });
     const readNext = pageReader(getPage, Math.min(PAGE_SIZE, wantedCount));
     const listed: Listed[] = [];
-    const jobs: DocumentPage["processing_status"] = {};
+    const jobs: NonNullable<DocumentPage["processing_status"]> = {};
     let total = Number.POSITIVE_INFINITY;
     let storedCount = 0;
     for (let start = 0; start < Math.min(total, wantedCount); ) {

@@ -6,7 +6,7 @@ type Listed = Omit<ServiceDocument, "content">;
 /** What the server's list tells of the work on its documents. */
 export function extractProcessing(
   items: Listed[],
-  jobs: DocumentPage["processing_status"] = {},
+  jobs: NonNullable<DocumentPage["processing_status"]>,
 ): DocumentProcessingSnapshot {
   const failed = items.filter(({ graph_error }) => graph_error);
   return {

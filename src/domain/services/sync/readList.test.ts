@@ -68,20 +68,24 @@ test("around long texts the pages of a list are shorter, down to single rows", a
 });
 
 test.each([
-  { slow: "long pages", isSlow: ({ limit }: PageRequest) => limit > 50, asked: ["1 of 200", "1 of 5"] },
-  { slow: "every page", isSlow: () => true, asked: ["1 of 200", "1 of 5"], fails: true },
-])("when $slow don't come in time, a few rows are asked for", async ({ isSlow, asked, fails = false }) => {
-  const requests: string[] = [];
+  {
+    slow: "long pages are",
+    isSlow: ({ limit }: PageRequest) => limit > 50,
+    waitedFor: ["1 of 200", "2 of 100"],
+    fails: false,
+  },
+  { slow: "the server is", isSlow: () => true, waitedFor: ["1 of 200", "1 of 5"], fails: true },
+])("when $slow too slow, a few rows are asked for, and nothing is waited for twice", async (server) => {
+  const waitedFor: string[] = [];
   const getPage = async (request: PageRequest) => {
-    requests.push(`${request.page} of ${request.limit}`);
-    if (isSlow(request)) throw new NetworkError("Request timed out after 10000ms: /api/tags");
-    return { items: rows(request.page), total: 60 };
+    if (server.isSlow(request)) {
+      waitedFor.push(`${request.page} of ${request.limit}`);
+      throw new NetworkError("Request timed out after 10000ms: /api/tags");
+    }
+    return { items: rows(request.page), total: 1000 };
   };
-  const reading = readList(getPage, async () => {}).then(
-    () => false,
-    () => true,
-  );
-  expect(await reading).toBe(fails);
-  expect(requests.slice(0, 2)).toEqual(asked);
-  if (fails) expect(requests).toHaveLength(2);
+  const reading = readList(getPage, async () => {});
+  if (server.fails) await expect(reading).rejects.toThrow(NetworkError);
+  else await reading;
+  expect(waitedFor).toEqual(server.waitedFor);
 });

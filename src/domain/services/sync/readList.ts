@@ -29,7 +29,7 @@ const FEW_ROWS = 5;
  * the pages are shorter. Without an `answer`, the page is a single row that is too long even so.
  */
 export function pageReader<Page>(getPage: (request: PageRequest) => Promise<Page>, longest: number) {
-  const lengths = pageLengths(longest);
+  let lengths = pageLengths(longest);
   let start = 0;
   let limit = longest;
   let tooLongInRow = 0;
@@ -42,10 +42,14 @@ export function pageReader<Page>(getPage: (request: PageRequest) => Promise<Page
         tooLongInRow = 0;
         return passOn({ answer, page, limit });
       } catch (error) {
-        const shorter = shorterAfter(error);
-        if (shorter) {
-          limit = shorter;
-        } else if (error instanceof OversizedAnswer && tooLongInRow < FEW_ROWS) {
+        const isOversized = error instanceof OversizedAnswer;
+        if (isOversized && limit > 1) {
+          limit = lengths.findLast((length) => length < limit) ?? 1;
+        } else if (isTimeout(error) && limit > FEW_ROWS) {
+          // What takes that long is not waited for a second time.
+          lengths = lengths.filter((length) => length < limit);
+          limit = lengths.findLast((length) => length <= FEW_ROWS) ?? 1;
+        } else if (isOversized && tooLongInRow < FEW_ROWS) {
           tooLongInRow += 1;
           return passOn({ answer: null, page, limit });
         } else {
@@ -55,14 +59,6 @@ export function pageReader<Page>(getPage: (request: PageRequest) => Promise<Page
       }
     }
   };
-
-  /** Undefined when the same rows should not be asked for again. */
-  function shorterAfter(error: unknown) {
-    if (error instanceof OversizedAnswer) return lengths.findLast((length) => length < limit);
-    return isTimeout(error) && limit > FEW_ROWS
-      ? lengths.findLast((length) => length <= FEW_ROWS)
-      : undefined;
-  }
 
   function passOn<Read extends { limit: number }>(read: Read) {
     start += read.limit;
