@@ -10,8 +10,8 @@ type ListEvent = "tags-updated" | "articles-updated" | "conferences-updated";
 
 /**
  * Brings a list up to date behind the answer that this computer has just given. The event tells the windows to read it
- * again; with `alwaysEvent` it also comes when nothing was pulled, and tells why. For the
- * user a server is asked again that was not reached a moment ago.
+ * again; with `alwaysEvent` it also comes when nothing was pulled, and tells why. For the user a server is asked again
+ * that was not reached a moment ago.
  */
 export async function backgroundPull(
   pull: () => Promise<{ pulled: number }>,

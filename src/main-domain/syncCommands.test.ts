@@ -39,6 +39,9 @@ test("one failure doesn't hold up the others", async () => {
   expect(await dispatch("sync.settingsGet")).toMatchObject({ lastSyncStatus: "partial", lastError: error });
   const sent = service.log.filter(({ method, path }) => method === "POST" && path.includes("/api/"));
   expect(sent.map(({ path }) => path)).toEqual(["/g/sales/api/articles"]);
+
+  await service.goAway();
+  expect(await dispatch("sync.now")).toMatchObject({ lastSyncStatus: "error" });
 });
 
 test("refused credentials end the sync", async () => {
