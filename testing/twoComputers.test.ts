@@ -10,7 +10,7 @@ import { openTestGroupDb } from "./openTestGroupDb.ts";
 import { addArticle } from "./service/articles.ts";
 import { addConference } from "./service/conferences.ts";
 import { addDocument } from "./service/documents.ts";
-import type { Group } from "./service/Group.ts";
+import { type Group, timeOfChange } from "./service/Group.ts";
 import { addTag, tagsOf } from "./service/tags.ts";
 import { startTrustedService } from "./startTrustedService.ts";
 import { temporaryFolder } from "./temporaryFolder.ts";
@@ -20,6 +20,7 @@ const SCHEDULES = Number(process.env.SCHEDULES ?? 8);
 
 const KINDS = ["tags", "articles", "documents", "conferences"] as const;
 const HOUR_MS = 60 * 60 * 1000;
+const DAY_MS = 24 * HOUR_MS;
 
 type Kind = (typeof KINDS)[number];
 type Service = Awaited<ReturnType<typeof startTrustedService>>;
@@ -29,7 +30,7 @@ type Computer = Awaited<ReturnType<typeof startComputer>>;
 /** The same row on all sides: nobody changes a name, and every text is written only once. */
 type Row = { id: number; name: string; text: string | null; updated_at: string };
 
-/** What was done to a row; a deletion has no text. Nobody's changes are those that the service began with. */
+/** What was done to a row; a deletion has no text. Nobody's changes are those that were made on the service itself. */
 type Change = { by: Computer | null; group: string; name: string; text: string | null; at: string };
 
 type Link = { isAdded: boolean; group: string; kind: Kind; name: string; tag: string };
@@ -64,6 +65,7 @@ const ACTS = {
   loseServer: 1,
   refuse: 1,
   restart: 1,
+  passDay: 1,
 };
 
 const steps = fc.array(
@@ -85,6 +87,7 @@ test("two computers and the service agree in the end, and no change is lost but 
   for (const method of ["log", "warn", "error"] as const) {
     vi.spyOn(console, method).mockImplementation(() => {});
   }
+  vi.useFakeTimers({ toFake: ["Date"], shouldAdvanceTime: true, advanceTimeDelta: 1 });
   const service = await startTrustedService();
   const connect = () => connectClient({ origin: service.origin, dataFolder: temporaryFolder() });
   const clients = [await connect(), await connect()];
@@ -196,6 +199,19 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
         service.switches.push({ match: `${method} /g/${group}/api/`, times: 1, status: 422 });
       },
       restart: () => computer.restart(),
+      /** What could not be sent grows old, and a colleague goes on meanwhile. */
+      async passDay() {
+        await Promise.all(running);
+        vi.setSystemTime(Date.now() + DAY_MS);
+        const serverGroup = service.groups.get(group);
+        const onServer = serverGroup?.[kind].find(({ id }) => id === row?.server_id);
+        if (!serverGroup || !onServer || !row) return;
+        const at = timeOfChange(serverGroup);
+        Object.assign(onServer, { [kind === "articles" ? "content" : "description"]: text, updated_at: at });
+        changes.push({ by: null, group, name: row.name, text, at });
+        // As with whatever the user saves next.
+        if (sends) running.push(computer.syncs[kind].push().catch(() => {}));
+      },
     };
     await acts[act]();
   }
@@ -220,10 +236,16 @@ async function expectAgreement(computers: Computer[], service: Service) {
 }
 
 function expectNoLoss(group: Group, allChanges: Change[], { log }: Service) {
-  const present = new Map(KINDS.flatMap((kind) => serverRows(group, kind)).map((row) => [row.name, row]));
+  const all = KINDS.flatMap((kind) => serverRows(group, kind));
+  const present = new Map(all.map((row) => [row.name, row]));
+  expect(all.map(({ name }) => name)).toEqual([...present.keys()]);
   const changes = allChanges.filter((change) => change.group === group.short_name);
   for (const [name, ofRow] of Map.groupBy(changes, (change) => change.name)) {
     const row = present.get(name);
+    const remained = ofRow.filter(({ text }) => text === (row ? row.text : null));
+    const seen = ofRow.findLast(({ by }) => by === null);
+    const isOld = ({ at }: Change) => Date.parse(at) < Date.parse(seen?.at ?? "") - DAY_MS / 2;
+    expect(remained.every(isOld), `"${seen?.text}" of ${name} was undone by something older`).toBe(false);
     if (!row) {
       expect(ofRow, `${name} has gone`).toContainEqual(expect.objectContaining({ text: null }));
       continue;
@@ -360,11 +382,12 @@ function fillAnew(group: Group, clockAheadMs: number) {
   });
   for (const name of ["a", "b", "c"]) {
     const title = (kind: Kind) => `${kind} ${name} of ${group.short_name}`;
-    addTag(group, { name: title("tags") });
-    addArticle(group, { title: title("articles") });
+    const description = "first text";
+    addTag(group, { name: title("tags"), description });
+    addArticle(group, { title: title("articles"), content: description });
     const file = { filename: `${name}.pdf`, type: "application/pdf", bytes: Buffer.from(name) };
-    addDocument(group, { title: title("documents"), graph_indexed: true }, file, null);
-    addConference(group, { title: title("conferences"), owner_id: 1 });
+    addDocument(group, { title: title("documents"), description, graph_indexed: true }, file, null);
+    addConference(group, { title: title("conferences"), description, owner_id: 1 });
   }
 }
 

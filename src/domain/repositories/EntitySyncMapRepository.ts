@@ -4,6 +4,9 @@ const TABLES = { tag: "tags", article: "articles", conference: "conferences", do
 
 export type MappedType = keyof typeof TABLES;
 
+/** In place of the server's id, for a new row that may have been sent after the backup from which it comes. */
+export const PERHAPS_SENT = -1;
+
 /** A row that was sent to the server and of which no answer told whether it arrived. */
 export type UnansweredRow = {
   id: number;
@@ -26,6 +29,11 @@ export class EntitySyncMapRepository {
   /** A row that stands there already is not written again. */
   async setMapping(entityType: MappedType, localId: number, serverId: number, uuid: string | null) {
     const db = await this.#openDb();
+    // The server gives an id to one row only, and to another one after it was put back to a backup.
+    await db.runAsync(
+      "DELETE FROM entity_sync_map WHERE entity_type = ? AND server_id = ? AND local_id <> ?",
+      [entityType, serverId, localId],
+    );
     // The local id can stand in one row and the uuid in another; REPLACE clears both.
     await db.runAsync(
       `INSERT OR REPLACE INTO entity_sync_map (entity_type, local_id, server_id, uuid, last_synced_at)
@@ -57,30 +65,36 @@ export class EntitySyncMapRepository {
     );
   }
 
-  // What is being sent must outlive the process that waits for the answer. It stands under a type of its own. There
-  // is never more than one: before anything else is sent, the list tells what became of it.
+  // What is being sent must outlive the process that waits for the answer. It stands under a type of its own. Before
+  // anything else is sent, the list tells what became of it.
 
   async noteSent(entityType: MappedType, { id, server_id, updated_at, digest }: UnansweredRow) {
     const db = await this.#openDb();
+    // Two rows may say the same, and the column takes no text twice.
     await db.runAsync(
       `INSERT OR REPLACE INTO entity_sync_map (entity_type, local_id, server_id, uuid, last_synced_at)
        VALUES (?, ?, ?, ?, ?)`,
-      [sentType(entityType), id, server_id, digest, updated_at],
+      [sentType(entityType), id, server_id, `${digest} ${id}`, updated_at],
     );
   }
 
   async getUnanswered(entityType: MappedType) {
     const db = await this.#openDb();
-    return db.getFirstAsync<UnansweredRow>(
-      `SELECT local_id AS id, server_id, last_synced_at AS updated_at, uuid AS digest
-       FROM entity_sync_map WHERE entity_type = ?`,
+    return db.getAllAsync<UnansweredRow>(
+      `SELECT local_id AS id, server_id, last_synced_at AS updated_at,
+         substr(uuid, 1, instr(uuid || ' ', ' ') - 1) AS digest
+       FROM entity_sync_map WHERE entity_type = ? ORDER BY local_id`,
       [sentType(entityType)],
     );
   }
 
-  async forgetSent(entityType: MappedType) {
+  async forgetSent(entityType: MappedType, rows: Pick<UnansweredRow, "id">[]) {
     const db = await this.#openDb();
-    await db.runAsync("DELETE FROM entity_sync_map WHERE entity_type = ?", [sentType(entityType)]);
+    await db.runAsync(
+      `DELETE FROM entity_sync_map
+       WHERE entity_type = ? AND local_id IN (SELECT value FROM json_each(?))`,
+      [sentType(entityType), JSON.stringify(rows.map(({ id }) => id))],
+    );
   }
 }
 

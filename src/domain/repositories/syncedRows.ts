@@ -24,6 +24,8 @@ export type ServerRow = {
   updated_at?: string | null;
 };
 
+type Identity = Pick<ServerRow, "id" | "uuid">;
+
 /** What tells who has changed a row last. */
 export type RowVersion = Pick<SyncedRow, "id" | "updated_at" | "sync_state">;
 
@@ -40,6 +42,9 @@ type Table<FromServer> = {
   /** What goes together with a row: other tables, with the column that names it. */
   dependents: readonly (readonly [table: string, column: string])[];
 };
+
+/** What has waited longer to be sent may be older than what a colleague has done. */
+const LONG_UNSENT_MS = 60_000;
 
 export type SyncedRows<Row extends SyncedRow, FromServer extends ServerRow> = ReturnType<
   typeof syncedRows<Row, FromServer>
@@ -71,6 +76,18 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
       await db.runAsync(`DELETE FROM ${dependent} WHERE ${column} = ?`, [id]);
     }
     await db.runAsync(`DELETE FROM ${table} WHERE id = ?`, [id]);
+  }
+
+  /**
+   * For the row that the server's is here. Another one with this id is gone from there: a server that was put back to a
+   * backup gives its ids anew.
+   */
+  async function removeOthers(db: SQLiteDatabase, id: number, { id: serverId, uuid }: Identity) {
+    const others = await db.getAllAsync<{ id: number }>(
+      `SELECT id FROM ${table} WHERE id <> ? AND (server_id = ? OR uuid = ?)`,
+      [id, serverId, uuid],
+    );
+    for (const other of others) await remove(db, other.id);
   }
 
   async function findVersion({ uuid, id }: ServerRow) {
@@ -105,6 +122,16 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
     getPendingPush: () => inState("pending_push"),
 
     getPendingDelete: () => inState("pending_delete"),
+
+    /** Whether something waits here that must not be sent before the server's list was read. */
+    async hasLongUnsent() {
+      const db = await openDb();
+      const unsent = await db.getAllAsync<Pick<SyncedRow, "updated_at">>(
+        `SELECT updated_at FROM ${table} WHERE sync_state IN ('pending_push', 'pending_delete')`,
+      );
+      // The clock may have been set back since.
+      return unsent.some((row) => Math.abs(Date.now() - changedAtMs(row)) > LONG_UNSENT_MS);
+    },
 
     async getSyncedIds() {
       const db = await openDb();
@@ -165,10 +192,18 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
       await change((db) => remove(db, id));
     },
 
+    /** For a row that stays as it is here: it alone has the server's id. */
+    async removeOthers(id: number, identity: Identity) {
+      await change((db) => removeOthers(db, id, identity));
+    },
+
     async markSynced(id: number, serverId: number, uuid: string) {
       const now = new Date().toISOString();
       const identity = { server_id: serverId, uuid };
-      await updateRow(await openDb(), table, id, { ...identity, updated_at: now, sync_state: "synced" });
+      await change(async (db) => {
+        await removeOthers(db, id, { id: serverId, uuid });
+        await updateRow(db, table, id, { ...identity, updated_at: now, sync_state: "synced" });
+      });
     },
 
     /**
@@ -181,6 +216,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
         if (!row) return;
         const changedAt = changedAtMs(row) > changedAtMs(serverRow) ? row.updated_at : laterThan(serverRow);
         const identity = { server_id: serverRow.id, uuid: serverRow.uuid };
+        await removeOthers(db, id, serverRow);
         await updateRow(db, table, id, { ...identity, updated_at: changedAt });
       });
     },
@@ -203,6 +239,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
       const row = { ...Object.fromEntries(told), ...facts };
       return change(async (db) => {
         const known = await findVersion(serverRow);
+        await removeOthers(db, known?.id ?? 0, serverRow);
         if (known) {
           await updateRow(db, table, known.id, { ...row, deleted_at: null });
           return known.id;

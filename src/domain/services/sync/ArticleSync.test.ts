@@ -51,18 +51,27 @@ test("what the user writes reaches the server with those tags that it knows", as
   expect(await articles.getPendingTagPushes()).toMatchObject([{ ownerId: id, tagId: unsentTagId }]);
 });
 
-test("an article whose create was never answered is there once", async () => {
-  const { articles, articleSync, group, service } = await startPulled();
-  const count = group.articles.length;
-  const { id } = await articles.create({ title: "Скидки", description: "" });
-  service.switches.push({ match: "POST", times: 1, fault: "drop-in-header" });
-  await expect(articleSync.push()).rejects.toMatchObject({ name: "NetworkError" });
+test.each([
+  { written: "", stored: null },
+  { written: "До пятницы.\r\nДля всех \n", stored: "До пятницы.\nДля всех" },
+])(
+  "an article whose create was never answered is there once, stored as $stored",
+  async ({ written, stored }) => {
+    const { articles, articleSync, group, service } = await startPulled();
+    const count = group.articles.length;
+    // The date of this computer is far ahead.
+    group.clockAheadMs = -3 * 24 * 60 * 60 * 1000;
+    const { id } = await articles.create({ title: "Скидки", description: written });
+    service.switches.push({ match: "POST", times: 1, fault: "drop-in-header" });
+    await expect(articleSync.push()).rejects.toMatchObject({ name: "NetworkError" });
+    Object.assign(group.articles.at(-1) ?? {}, { content: stored });
 
-  await articleSync.push();
-  expect(group.articles).toHaveLength(count + 1);
-  expect(await articles.getById(id)).toMatchObject({ server_id: group.articles.at(-1)?.id });
-  expect(await articles.getAll()).toHaveLength(count + 1);
-});
+    await articleSync.push();
+    expect(group.articles).toHaveLength(count + 1);
+    expect(await articles.getById(id)).toMatchObject({ server_id: group.articles.at(-1)?.id });
+    expect(await articles.getAll()).toHaveLength(count + 1);
+  },
+);
 
 test("a deleted article goes from the server, and a tag taken from it, too", async () => {
   const { articles, articleSync, tags, group, onServer, here } = await startPulled();

@@ -17,12 +17,6 @@ export function createArticleSync({ articles, client, ...needs }: Needs) {
     deleteOnServer: client.deleteArticle,
     updateOnServer: client.updateArticle,
     createOnServer: client.createArticle,
-    contentOf: ({ title, description, status, access_level }) => [
-      title,
-      description || null,
-      status,
-      access_level,
-    ],
     tagLinks: { links: articles, addTags: client.addArticleTags, removeTag: client.removeArticleTag },
   });
 }

@@ -20,7 +20,6 @@ export function createConferenceSync({ conferences, client, ...needs }: Needs) {
     deleteOnServer: client.deleteConference,
     updateOnServer,
     createOnServer,
-    contentOf,
     takeServerFields,
     tagLinks: { links: conferences, addTags, removeTag: client.removeConferenceTag },
   });
@@ -34,7 +33,6 @@ export function createConferenceSync({ conferences, client, ...needs }: Needs) {
   async function takeServerFields(id: number, conference: ServiceConference) {
     await conferences.updateServerControlledFields(id, conference);
     await storeRecordings(id, conference);
-    await needs.syncMap.setMapping("conference", id, conference.id, conference.uuid);
   }
 
   async function storeRecordings(id: number, { recordings }: ServiceConference) {
@@ -101,17 +99,4 @@ function fieldsOf(conference: WrittenFields): ConferenceFields {
     guest_password: conference.guest_password,
     notify_on_start: conference.notify_on_start === 1,
   };
-}
-
-/** Without what the server may fill in or write in another way. */
-function contentOf({
-  title,
-  description,
-  conference_type,
-  access_level,
-  scheduled_at,
-  duration_minutes,
-}: ConferenceRow | ServiceConference) {
-  const startMs = Date.parse(scheduled_at ?? "") || null;
-  return [title, description || null, conference_type, access_level, startMs, duration_minutes ?? null];
 }

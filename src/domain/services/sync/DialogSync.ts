@@ -9,7 +9,7 @@ import { AuthError, isRefusal, statusOf } from "../../utils/serviceErrors.ts";
 import type { ServiceDialog, ServiceMessage } from "../client/dialogs.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
-import { groupRuns } from "./groupRuns.ts";
+import { groupRuns, type PushOptions } from "./groupRuns.ts";
 import { isGone } from "./isGone.ts";
 import { logRun, type Rejection, reportRejections } from "./logRun.ts";
 import { type Outcome, pullList, type Transaction } from "./pullList.ts";
@@ -226,7 +226,9 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
   }
 
   /** Sends deletions and new dialogs. Whoever changes one that the server knows sends the change himself. */
-  async function push() {
+  async function push({ isListed = false }: PushOptions = {}) {
+    // By now the id of a deleted one may be that of another dialog.
+    if (!isListed && (await dialogs.getPendingDelete()).length > 0) await pull();
     return logRun(syncLog, { entity: "dialog", direction: "push", logName: "DialogSync" }, async (report) => {
       const rejected: Rejection[] = [];
       const deleted = await pushDeletes(rejected);

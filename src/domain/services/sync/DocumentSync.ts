@@ -24,7 +24,6 @@ export function createDocumentSync({ documents, tagSync, docTombstones, client, 
     getPage: client.listDocuments,
     deleteOnServer: client.deleteDocument,
     updateOnServer: client.updateDocument,
-    contentOf: ({ title, description, content }) => [title, description || null, content || null],
     takeServerFields: documents.updateServerControlledFields,
     tombstones: {
       remember: ({ server_id, uuid }) => docTombstones.rememberDocTombstone({ serverId: server_id, uuid }),

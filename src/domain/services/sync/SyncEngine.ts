@@ -5,6 +5,7 @@ import { diagFileLog } from "../diagFileLog.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { SavrionCredentials } from "../groups/SavrionCredentials.ts";
 import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
+import type { PushOptions } from "./groupRuns.ts";
 
 export type SyncCycleResult =
   | { skipped: "busy" | "no-credentials" }
@@ -12,7 +13,7 @@ export type SyncCycleResult =
   | { ok: true; ran: string[]; error: string | null }
   | { ok: false; error: string };
 
-type EntitySync = { pull: () => Promise<unknown>; push: () => Promise<unknown> };
+type EntitySync = { pull: () => Promise<unknown>; push: (options: PushOptions) => Promise<unknown> };
 
 type Needs = {
   tagSync: EntitySync;
@@ -107,15 +108,15 @@ export class SyncEngine {
     // The others send the server's ids of their tags.
     const tagFailure = await failureOf(async () => {
       await tagSync.pull();
-      await tagSync.push();
+      await tagSync.push({ isListed: true });
     });
     if (tagFailure) takeNote("Tag sync", "tags", tagFailure);
     else ran.push("tags");
 
     for (const direction of ["pull", "push"] as const) {
-      const runs = Object.entries(otherSyncs).map(async ([name, sync]) => ({
+      const runs = Object.entries(otherSyncs).map(async ([name, { pull, push }]) => ({
         name,
-        failure: await failureOf(sync[direction]),
+        failure: await failureOf(direction === "pull" ? pull : () => push({ isListed: ran.includes(name) })),
       }));
       for (const { name, failure } of await Promise.all(runs)) {
         const area = direction === "push" ? `${name}-push` : name;

@@ -20,7 +20,6 @@ export function createTagSync({ tags, client, ...needs }: Needs) {
     deleteOnServer: client.deleteTag,
     updateOnServer: (serverId, { name, description }) => client.updateTag(serverId, { name, description }),
     createOnServer,
-    contentOf: ({ name, description }) => [name, description || null],
     tagLinks: {
       links: {
         getPendingTagPushes: tags.getPendingParentPushes,

@@ -1,8 +1,12 @@
-import { createHash } from "node:crypto";
-import type { EntitySyncMapRepository, MappedType } from "../../repositories/EntitySyncMapRepository.ts";
+import type {
+  EntitySyncMapRepository,
+  MappedType,
+  UnansweredRow,
+} from "../../repositories/EntitySyncMapRepository.ts";
 import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import type { ServerRow, SyncedRow, SyncedRows } from "../../repositories/syncedRows.ts";
-import { groupRuns } from "./groupRuns.ts";
+import { contentDigest } from "./contentDigest.ts";
+import { groupRuns, type PushOptions } from "./groupRuns.ts";
 import { type ListedRows, pullList, type Transaction } from "./pullList.ts";
 import { pushRows } from "./pushRows.ts";
 import type { TagLinkCalls } from "./pushTagLinks.ts";
@@ -29,16 +33,12 @@ export type SyncedEntity<Row extends SyncedRow, FromServer extends ServerRow> = 
   updateOnServer: (serverId: number, row: Row) => Promise<FromServer>;
   /** Answers the server's row. Without it, rows that the server doesn't know are left alone. */
   createOnServer?: (row: Row) => Promise<FromServer>;
-  /** By this a row on the list is known again that was sent and never answered. */
-  contentOf: (row: Row | FromServer) => unknown;
   /** For a row that was changed later here: takes what the server alone decides. */
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
   /** The rows that were just deleted on the server from here: a list that was asked for before still has them. */
   tombstones?: { remember: (row: Row) => void; has: (serverRow: FromServer) => boolean };
   tagLinks: TagLinkCalls;
 };
-
-const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** Keeps the rows of one kind the same here and on the server. */
 export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
@@ -47,15 +47,7 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
 ) {
   const { syncLog, syncMap, transaction } = needs;
   const { type, logName, rows, getPage, takeServerFields, tombstones } = entity;
-  const digestOf = (row: Row | FromServer) => digest(entity.contentOf(row));
-  const { storeListed, storeAnswer } = storeServerRows({
-    type,
-    syncMap,
-    rows,
-    digestOf,
-    takeServerFields,
-    tombstones,
-  });
+  const { storeListed, storeAnswer } = storeServerRows({ type, syncMap, rows, takeServerFields, tombstones });
 
   return { ...groupRuns({ pull, push }), applyServerRow };
 
@@ -69,38 +61,39 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
 
   async function pull() {
     const sent = await syncMap.getUnanswered(type);
-    const created = sent?.server_id === 0 ? sent : null;
-    // An old row could say the same. The clocks of the two sides need not agree.
-    const earliest = Date.parse(created?.updated_at ?? "") - DAY_MS;
-    const isCreated = (row: FromServer) =>
-      Date.parse(row.created ?? "") > earliest && digestOf(row) === created?.digest;
 
     async function store(serverRow: FromServer) {
-      if (created && serverRow.uuid && isCreated(serverRow) && !(await rows.findVersion(serverRow))) {
-        await storeAnswer(created, serverRow);
-        return "new";
-      }
-      return storeListed(serverRow);
+      const created = sent.some(isNew) && (await findCreated(serverRow));
+      if (!created) return storeListed(serverRow);
+      await syncMap.forgetSent(type, [created]);
+      await storeAnswer(created, serverRow);
+      return "new";
     }
 
     const list = { syncLog, transaction, entity: type, logName, getPage, store, rows };
     const { pulled, missing } = await pullList(list);
     if (missing) await syncMap.cleanupOrphans(type);
-    if (sent) await syncMap.forgetSent(type);
+    await syncMap.forgetSent(type, sent);
     return { pulled };
   }
 
-  async function push() {
-    // The list tells what became of a row whose answer was lost, before anything is sent again.
-    if (await syncMap.getUnanswered(type)) await pull();
-    const { hasRestored, ...result } = await pushRows(needs, entity, { digestOf, storeAnswer });
+  /** The new row from here that the server lists, of which no answer has told. Null for one that is here already. */
+  async function findCreated(serverRow: FromServer) {
+    if (!serverRow.uuid || (await rows.findVersion(serverRow))) return null;
+    const digest = contentDigest(type, serverRow);
+    const sent = await syncMap.getUnanswered(type);
+    return sent.find((row) => isNew(row) && row.digest === digest) ?? null;
+  }
+
+  async function push({ isListed = false }: PushOptions = {}) {
+    // The list tells what became of a row whose answer was lost, and what others have done while one was waiting here.
+    const isListNeeded =
+      (await syncMap.getUnanswered(type)).length > 0 || (!isListed && (await rows.hasLongUnsent()));
+    if (isListNeeded) await pull();
+    const { hasRestored, ...result } = await pushRows(needs, entity, { storeAnswer });
     if (hasRestored) await pull();
     return result;
   }
 }
 
-function digest(content: unknown) {
-  return createHash("sha256")
-    .update(JSON.stringify([content]))
-    .digest("hex");
-}
+const isNew = ({ server_id }: UnansweredRow) => server_id <= 0;

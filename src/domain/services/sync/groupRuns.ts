@@ -1,14 +1,19 @@
 import { createQueue } from "../../utils/createQueue.ts";
 import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
 
-type Run<Result> = () => Promise<Result>;
+type Run<Result, Args extends unknown[] = []> = (...args: Args) => Promise<Result>;
+
+/** Whether the same sync has just read the list. */
+export type PushOptions = { isListed?: boolean };
+
+type Runs<Pulled, Pushed> = { pull: Run<Pulled>; push: Run<Pushed, [PushOptions?]> };
 
 /**
  * Lets the pulls and pushes of one kind of row take turns within each group: a list must not be read while a new row is
  * on its way to it. Calls that have to wait share one run.
  */
-export function groupRuns<Pulled, Pushed>({ pull, push }: { pull: Run<Pulled>; push: Run<Pushed> }) {
-  const groups = new Map<string, { pull: Run<Pulled>; push: Run<Pushed> }>();
+export function groupRuns<Pulled, Pushed>({ pull, push }: Runs<Pulled, Pushed>): Runs<Pulled, Pushed> {
+  const groups = new Map<string, Runs<Pulled, Pushed>>();
 
   function ofGroup(group: string) {
     const inTurn = createQueue();
@@ -18,15 +23,18 @@ export function groupRuns<Pulled, Pushed>({ pull, push }: { pull: Run<Pulled>; p
   }
 
   const runs = () => groups.get(requireWindowGroup()) ?? ofGroup(requireWindowGroup());
-  return { pull: async () => runs().pull(), push: async () => runs().push() };
+  return { pull: async () => runs().pull(), push: async (options) => runs().push(options) };
 }
 
-function sharedWhileWaiting<Result>(inTurn: ReturnType<typeof createQueue>, run: Run<Result>): Run<Result> {
+function sharedWhileWaiting<Result, Args extends unknown[]>(
+  inTurn: ReturnType<typeof createQueue>,
+  run: Run<Result, Args>,
+): Run<Result, Args> {
   let waiting: Promise<Result> | null = null;
-  return () => {
+  return (...args) => {
     waiting ??= inTurn(() => {
       waiting = null;
-      return run();
+      return run(...args);
     });
     return waiting;
   };

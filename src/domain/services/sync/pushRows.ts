@@ -1,15 +1,13 @@
 import type { ServerRow, SyncedRow } from "../../repositories/syncedRows.ts";
 import { isRefusal, ServerError } from "../../utils/serviceErrors.ts";
+import { contentDigest } from "./contentDigest.ts";
 import type { SyncedEntity, SyncNeeds } from "./entitySync.ts";
 import { isGone } from "./isGone.ts";
 import { logRun, type Rejection, reportRejections } from "./logRun.ts";
 import { pushTagLinks } from "./pushTagLinks.ts";
 import type { SentRow } from "./storeServerRows.ts";
 
-type Tools<Row, FromServer> = {
-  digestOf: (row: Row) => string;
-  storeAnswer: (sent: SentRow, answer: FromServer) => Promise<void>;
-};
+type Tools<FromServer> = { storeAnswer: (sent: SentRow, answer: FromServer) => Promise<void> };
 
 /**
  * Sends what the user has done: deletions, changes, new rows and their tags. One refused row doesn't hold up the others;
@@ -18,7 +16,7 @@ type Tools<Row, FromServer> = {
 export async function pushRows<Row extends SyncedRow, FromServer extends ServerRow>(
   { syncLog, syncMap, transaction }: SyncNeeds,
   entity: SyncedEntity<Row, FromServer>,
-  { digestOf, storeAnswer }: Tools<Row, FromServer>,
+  { storeAnswer }: Tools<FromServer>,
 ) {
   const { type, logName, rows } = entity;
   const rejections = new Map<number, Rejection>();
@@ -73,7 +71,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
         if (await isGone(error, entity.getPage)) await remove(row.id);
         else await reject(row.id, error);
       }
-      await syncMap.forgetSent(type);
+      await syncMap.forgetSent(type, [row]);
     }
   }
 
@@ -88,14 +86,15 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
       } catch (error) {
         await reject(row.id, error);
       }
-      await syncMap.forgetSent(type);
+      await syncMap.forgetSent(type, [row]);
     }
   }
 
   /** Until the caller knows how it went, the map remembers what was sent. */
   async function send(row: Row, request: () => Promise<FromServer>) {
     const { id, server_id, updated_at } = row;
-    await syncMap.noteSent(type, { id, server_id: server_id ?? 0, updated_at, digest: digestOf(row) });
+    const digest = contentDigest(type, row);
+    await syncMap.noteSent(type, { id, server_id: server_id ?? 0, updated_at, digest });
     const answer = confirmed(await request());
     await transaction(() => storeAnswer(row, answer));
   }

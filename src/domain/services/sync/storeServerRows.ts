@@ -1,6 +1,7 @@
 import type { EntitySyncMapRepository, MappedType } from "../../repositories/EntitySyncMapRepository.ts";
 import type { RowVersion, ServerRow, SyncedRow, SyncedRows } from "../../repositories/syncedRows.ts";
 import { compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
+import { contentDigest } from "./contentDigest.ts";
 import type { Outcome } from "./pullList.ts";
 
 /** Only a row that the server knew before has its id. */
@@ -11,9 +12,14 @@ type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
   syncMap: EntitySyncMapRepository;
   rows: Pick<
     SyncedRows<Row, FromServer>,
-    "getById" | "findVersion" | "upsertFromServer" | "markSynced" | "markSentBefore" | "softDelete"
+    | "getById"
+    | "findVersion"
+    | "upsertFromServer"
+    | "removeOthers"
+    | "markSynced"
+    | "markSentBefore"
+    | "softDelete"
   >;
-  digestOf: (row: FromServer) => string;
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
   tombstones?: { has: (serverRow: FromServer) => boolean };
 };
@@ -22,7 +28,7 @@ type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
 export function storeServerRows<Row extends SyncedRow, FromServer extends ServerRow>(
   needs: Needs<Row, FromServer>,
 ) {
-  const { type, syncMap, rows, digestOf, takeServerFields, tombstones } = needs;
+  const { type, syncMap, rows, takeServerFields, tombstones } = needs;
 
   /** For a row that the server lists: the side that changed it last wins. Null for one that was deleted meanwhile. */
   async function storeListed(serverRow: FromServer): Promise<Outcome | null> {
@@ -31,11 +37,14 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
     if (!serverRow.uuid) return "skipped";
     const version = await rows.findVersion(serverRow);
     if (version && compareByUpdatedAt(version, serverRow) === "local") {
+      await rows.removeOthers(version.id, serverRow);
+      await syncMap.setMapping(type, version.id, serverRow.id, serverRow.uuid);
       await takeServerFields?.(version.id, serverRow);
       return "skipped";
     }
-    const sent = version && version.sync_state !== "synced" && (await syncMap.getUnanswered(type));
-    if (sent && sent.id === version.id && sent.digest === digestOf(serverRow)) {
+    const unanswered = version && version.sync_state !== "synced" ? await syncMap.getUnanswered(type) : [];
+    const sent = unanswered.find(({ id }) => id === version?.id);
+    if (sent && sent.digest === contentDigest(type, serverRow)) {
       // The server dates what came from here by its own clock, which doesn't make it newer than what followed here.
       await storeAnswer(sent, serverRow);
       return "updated";
@@ -50,7 +59,8 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
     if (!row && !sent.server_id && !(await rows.findVersion(serverRow))) {
       // Deleted here while its create was under way.
       await rows.softDelete(await store(serverRow));
-    } else if (!row || row.sync_state === "synced") {
+    } else if (!row || row.sync_state === "synced" || (row.uuid && row.uuid !== serverRow.uuid)) {
+      // By now its id can be that of another row.
       await storeListed(serverRow);
     } else if (row.sync_state === "pending_push" && row.updated_at === sent.updated_at) {
       await rows.markSynced(row.id, serverRow.id, serverRow.uuid);

@@ -1,0 +1,36 @@
+import { createHash } from "node:crypto";
+import type { ArticleRow } from "../../repositories/ArticleRepository.ts";
+import type { ConferenceRow } from "../../repositories/ConferenceRepository.ts";
+import type { DocumentRow } from "../../repositories/DocumentRepository.ts";
+import type { MappedType } from "../../repositories/EntitySyncMapRepository.ts";
+import type { TagRow } from "../../repositories/TagRepository.ts";
+
+type Columns = {
+  tag: (keyof TagRow)[];
+  article: (keyof ArticleRow)[];
+  conference: (keyof ConferenceRow)[];
+  document: (keyof DocumentRow)[];
+};
+
+/** What a row says, without what the server may fill in. */
+const CONTENT: Columns = {
+  tag: ["name", "description"],
+  article: ["title", "description", "status", "access_level"],
+  conference: ["title", "description", "conference_type", "access_level", "scheduled_at", "duration_minutes"],
+  document: ["title", "description", "content"],
+};
+
+/** By this a row on the server's list is known again that was sent from here. */
+export function contentDigest(type: MappedType, row: object) {
+  const values = new Map(Object.entries(row));
+  const content = CONTENT[type].map((column) => {
+    const value = values.get(column);
+    return column === "scheduled_at" ? Date.parse(value) || null : sameText(value);
+  });
+  return createHash("sha256").update(JSON.stringify(content)).digest("hex");
+}
+
+/** Servers trim texts, write their line ends in another way, and may store nothing as an empty text. */
+function sameText(value: unknown) {
+  return (typeof value === "string" ? value.replace(/\r\n?/g, "\n").trim() : value) || null;
+}

@@ -1,0 +1,121 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { addArticle } from "../../../../testing/service/articles.ts";
+import { addConference } from "../../../../testing/service/conferences.ts";
+import { addDocument } from "../../../../testing/service/documents.ts";
+import { type Group, timeOfChange } from "../../../../testing/service/Group.ts";
+import { addTag } from "../../../../testing/service/tags.ts";
+import { startSync } from "../../../../testing/startSync.ts";
+
+type Kind = "tags" | "articles" | "documents" | "conferences";
+type ServerRow = { id: number; uuid: string; name?: string; title?: string };
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+const KINDS: Kind[] = ["tags", "articles", "documents", "conferences"];
+
+afterEach(() => void vi.useRealTimers());
+
+/** As a colleague makes one. */
+function add(group: Group, kind: Kind, title: string): ServerRow {
+  const file = { filename: "a.pdf", type: "application/pdf", bytes: Buffer.from("a") };
+  if (kind === "tags") return addTag(group, { name: title });
+  if (kind === "articles") return addArticle(group, { title });
+  if (kind === "documents") return addDocument(group, { title }, file, null);
+  return addConference(group, { title, owner_id: 1 });
+}
+
+const titled = (title: string) => ({ name: title, title });
+
+/** Three rows of a kind in the sales group, here as on the server, several days ago. */
+async function startPulled(kind: Kind) {
+  const startMs = Date.now() - 5 * DAY_MS;
+  const goToDay = (day: number) => vi.setSystemTime(startMs + day * DAY_MS);
+  goToDay(0);
+  const { group, service, db, ...sync } = await startSync();
+  const rows = sync[kind];
+  const { pull, push } = {
+    tags: sync.tagSync,
+    articles: sync.articleSync,
+    documents: sync.documentSync,
+    conferences: sync.conferenceSync,
+  }[kind];
+  Object.assign(group, { [kind]: [] });
+  for (const title of ["Смета", "План", "Отчёт"]) add(group, kind, title);
+  await pull();
+
+  const titlesOf = (some: object[]) =>
+    some.map((row) => ("name" in row ? row.name : "title" in row && row.title)).sort();
+  const onServer = (title: string) => {
+    const row = group[kind].find((some: ServerRow) => titlesOf([some])[0] === title);
+    if (!row) throw new Error(`No ${title} on the server`);
+    return row;
+  };
+  return {
+    ...{ group, service, db, goToDay, pull, push, onServer },
+    change: async (title: string, newTitle: string) =>
+      rows.update((await rows.getByUuid(onServer(title).uuid))?.id ?? 0, titled(newTitle)),
+    remove: async (title: string) => rows.softDelete((await rows.getByUuid(onServer(title).uuid))?.id ?? 0),
+    titles: async () => ({ here: titlesOf(await rows.getAll()), onServer: titlesOf(group[kind]) }),
+  };
+}
+
+test.each(KINDS)(
+  "%s that have waited are sent only after the list, which later changes of others win",
+  async (kind) => {
+    const { group, service, goToDay, push, change, remove, onServer, titles } = await startPulled(kind);
+    await change("Смета", "Смета моя");
+    await remove("План");
+    goToDay(1);
+    for (const title of ["Смета", "План"]) {
+      Object.assign(onServer(title), titled(`${title} 2027`), { updated_at: timeOfChange(group) });
+    }
+    goToDay(2);
+    await change("Отчёт", "Отчёт мой");
+    const sent = async () => {
+      const asked = service.log.length;
+      await push().catch(() => {});
+      return service.log.slice(asked).filter(({ path }) => path.includes(`/api/${kind}`));
+    };
+
+    service.switches.push({ match: "GET", times: 1, status: 500 });
+    expect(await sent()).toMatchObject([{ method: "GET" }]);
+    const isWrite = expect.stringMatching(/PATCH|PUT/);
+    expect(await sent()).toMatchObject([{ method: "GET" }, { method: isWrite }]);
+    const all = ["Отчёт мой", "План 2027", "Смета 2027"];
+    expect(await titles()).toEqual({ here: all, onServer: all });
+
+    await change("Отчёт мой", "Отчёт");
+    expect(await sent()).toMatchObject([{ method: isWrite }]);
+  },
+);
+
+test.each(KINDS)("%s whose ids a restored server has given to others are not sent, and go", async (kind) => {
+  const { group, goToDay, push, change, remove, onServer, titles } = await startPulled(kind);
+  const lost = [onServer("Смета"), onServer("План")];
+  await change("Смета", "Смета моя");
+  await remove("План");
+  Object.assign(group, { [kind]: group[kind].slice(2) });
+  for (const { id } of lost) Object.assign(add(group, kind, `Новое ${id}`), { id });
+  goToDay(1);
+  await push();
+  const all = ["Новое 1", "Новое 2", "Отчёт"];
+  expect(await titles()).toEqual({ here: all, onServer: all });
+});
+
+test.each([
+  { sent: "at once", days: 0, left: ["План", "Смета моя"] },
+  { sent: "later", days: 1, left: ["Отчёт мой", "План"] },
+])(
+  "of two rows with one id of the server only the one that it knows stays, sent $sent",
+  async ({ days, left }) => {
+    const { group, goToDay, db, push, change, onServer, titles } = await startPulled("articles");
+    await change("Смета", "Смета моя");
+    // As earlier versions have left it.
+    const { id } = onServer("Отчёт");
+    await db.runAsync("UPDATE articles SET server_id = ? WHERE title = 'Смета моя'", [id]);
+    group.articles.shift();
+    goToDay(days);
+    if (days) await change("Отчёт", "Отчёт мой");
+    await push();
+    expect(await titles()).toEqual({ here: left, onServer: left });
+  },
+);
