@@ -8,6 +8,7 @@ import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { isDiskFull } from "../../utils/isDiskFull.ts";
 import type { DatabaseService } from "../database/DatabaseService.ts";
+import { notePerhapsSent } from "../sync/notePerhapsSent.ts";
 import type { BackupService } from "./BackupService.ts";
 import { groupSidecarName, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
@@ -159,6 +160,7 @@ export class BackupRestore {
       const db = await this.#sqlite.openDatabaseAsync(name);
       try {
         await MigrationService.apply(db, migrations);
+        await db.withTransactionAsync(() => notePerhapsSent(db));
         // Without a log beside it the database takes its place in a single step.
         await db.execAsync("PRAGMA journal_mode = DELETE");
       } finally {
