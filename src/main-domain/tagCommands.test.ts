@@ -3,9 +3,7 @@ import { tagsOf } from "../../testing/service/tags.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 
 test("a tag and its parents are kept here at once and reach the server on their own", async () => {
-  const { dispatch, service, syncEngine } = await startCommands();
-  // A change during a sync waits for the next one.
-  const syncEnds = () => expect.poll(() => syncEngine.isSyncing).toBe(false);
+  const { dispatch, service } = await startCommands();
   await dispatch("tags.sync");
   const group = service.groups.get("sales");
   const [first, second] = await dispatch("tags.list");
@@ -20,7 +18,6 @@ test("a tag and its parents are kept here at once and reach the server on their 
   const parents = () => tagsOf(group, "tags", onServer()?.id ?? 0).map(({ name }) => name);
   await expect.poll(parents).toEqual([first.name]);
 
-  await syncEnds();
   await dispatch("tags.save", { id, name: "Акции", parentIds: [second.id] });
   expect(await dispatch("tags.parents", { id })).toMatchObject([{ id: second.id }]);
   await expect.poll(parents).toEqual([second.name]);
@@ -29,10 +26,30 @@ test("a tag and its parents are kept here at once and reach the server on their 
   await dispatch("tags.save", { id, name: "Акции" });
   expect(await dispatch("tags.parents", { id })).toEqual([]);
 
-  await syncEnds();
   await dispatch("tags.delete", { id });
   expect(await dispatch("tags.list", { search: "Акц" })).toEqual([]);
   await expect.poll(onServer).toBeUndefined();
+});
+
+test("tags that are saved and deleted while a sync runs reach the server before its end", async () => {
+  const { dispatch, service, syncEngine } = await startCommands();
+  await dispatch("tags.sync");
+  const tags = service.groups.get("sales")?.tags ?? [];
+  const [first] = await dispatch("tags.list");
+  // Holds up the sync after its tags.
+  service.switches.push({ match: "/api/documents", times: 1, delayMs: 2000 });
+  const asked = service.log.length;
+  for (const name of ["Акции", "Скидки"]) await dispatch("tags.save", { name });
+  await expect
+    .poll(() => service.log.slice(asked).some(({ path }) => path.includes("/api/documents")))
+    .toBe(true);
+  await dispatch("tags.save", { name: "Цены 2027" });
+  await dispatch("tags.delete", { id: first?.id ?? 0 });
+
+  const names = () => tags.map(({ name }) => name);
+  await expect.poll(names).toEqual(expect.arrayContaining(["Акции", "Скидки", "Цены 2027"]));
+  await expect.poll(names).not.toContain(first?.name);
+  expect(syncEngine.isSyncing).toBe(true);
 });
 
 test("a tag without a name is refused and leaves nothing", async () => {

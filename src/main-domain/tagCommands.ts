@@ -6,6 +6,7 @@ import { refreshListed } from "./refreshListed.ts";
 import { rowEditor, type SavedRow } from "./rowEditor.ts";
 import { savrionClient, syncEngine, tagSync, tags } from "./services.ts";
 import { setTags } from "./setTags.ts";
+import { emitChatEvent } from "./sinks.ts";
 
 const parents = { getTags: tags.getParents, addTag: tags.addParent, removeTag: tags.removeParent };
 
@@ -62,7 +63,7 @@ export async function tagsSave({ id: knownId, seen, parentIds = [], ...form }: T
     : tags.create({ name: name ?? "", description }));
   if (unseen) return { id, unseen };
   if (Array.isArray(parentIds)) await setTags(parents, id, parentIds);
-  tagsQuietSync();
+  void tagsQuietSync();
   return { id };
 }
 
@@ -75,11 +76,15 @@ const editTag = rowEditor<TagRow, Partial<TagRow>>({
 
 export async function tagsDelete({ id }: { id: number }) {
   await tags.softDelete(id);
-  tagsQuietSync();
+  void tagsQuietSync();
   return true;
 }
 
-/** What fails, or comes while another sync runs, waits for the next. */
-function tagsQuietSync() {
-  void syncEngine.runAllQuiet();
+/** What fails has been logged, and waits for the next sync. */
+async function tagsQuietSync() {
+  const result = await syncEngine.runAllQuiet();
+  if (!("skipped" in result && result.skipped === "busy")) return;
+  // The sync that runs may be past the tags, or bring those of another group.
+  await tagSync.push().catch(() => {});
+  emitChatEvent("tags-updated", {});
 }
