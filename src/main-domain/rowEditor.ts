@@ -1,6 +1,7 @@
 import { setTimeout } from "node:timers/promises";
 import type { SyncedRow } from "../domain/repositories/syncedRows.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { plainValue } from "../domain/utils/plainValue.ts";
 import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 import { emitChatEvent } from "./sinks.ts";
 
@@ -67,11 +68,4 @@ export function findUnseen(row: object, { fields, seen }: Edit<object>) {
   return unseen.length > 0 ? Object.fromEntries(unseen) : null;
 }
 
-const isSame = (one: unknown, other: unknown) => plain(one) === plain(other);
-
-/** Servers write blanks, ends of lines, times and nothing at all in ways of their own. */
-function plain(value: unknown) {
-  const text = String(typeof value === "boolean" ? Number(value) : (value ?? ""));
-  const isTime = /^\d{4}-\d{2}-\d{2}T/.test(text);
-  return (isTime && Date.parse(text)) || text.replaceAll("\r\n", "\n").trim();
-}
+const isSame = (one: unknown, other: unknown) => plainValue(one) === plainValue(other);

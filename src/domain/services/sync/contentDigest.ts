@@ -4,6 +4,7 @@ import type { ConferenceRow } from "../../repositories/ConferenceRepository.ts";
 import type { DocumentRow } from "../../repositories/DocumentRepository.ts";
 import type { MappedType } from "../../repositories/EntitySyncMapRepository.ts";
 import type { TagRow } from "../../repositories/TagRepository.ts";
+import { plainValue } from "../../utils/plainValue.ts";
 
 type Columns = {
   tag: (keyof TagRow)[];
@@ -23,14 +24,6 @@ const CONTENT: Columns = {
 /** By this a row on the server's list is known again that was sent from here. */
 export function contentDigest(type: MappedType, row: object) {
   const values = new Map(Object.entries(row));
-  const content = CONTENT[type].map((column) => {
-    const value = values.get(column);
-    return column === "scheduled_at" ? Date.parse(value) || null : sameText(value);
-  });
+  const content = CONTENT[type].map((column) => plainValue(values.get(column)));
   return createHash("sha256").update(JSON.stringify(content)).digest("hex");
-}
-
-/** Servers trim texts, write their line ends in another way, and may store nothing as an empty text. */
-function sameText(value: unknown) {
-  return (typeof value === "string" ? value.replace(/\r\n?/g, "\n").trim() : value) || null;
 }
