@@ -118,12 +118,10 @@ export class ShellAppPage implements AppPage {
     this.#cancelCover = () => stop.abort();
     closed.then(this.#cancelCover);
     const onOpen = () => link.tell("cover", `Выберите файлы в окне «${options.title}»`);
-    try {
-      const paths = await showSystemFileDialog(options, { signal: stop.signal, onOpen });
-      return paths ?? (await showBrowserFileDialog(session, options));
-    } finally {
-      link.tell("cover", null);
-    }
+    const paths = await showSystemFileDialog(options, { signal: stop.signal, onOpen }).finally(() =>
+      link.tell("cover", null),
+    );
+    return paths ?? (await showBrowserFileDialog(session, options));
   }
 
   #link(tab: BrowserTab): LinkedTab {

@@ -35,14 +35,42 @@ beforeEach(() => {
   return () => vi.unstubAllEnvs();
 });
 
+/** What the real programs print, and how they end. */
+const zenity = {
+  choose: `
+    for word; do case "$word" in --separator=*) separator="\${word#--separator=}";; esac; done
+    printf '%s\n' "/a b.pdf\${separator}/c.pdf"`,
+  cancel: `exit "\${ZENITY_CANCEL:-1}"`,
+  close: `exit "\${ZENITY_ESC:-1}"`,
+  fail: "echo 'cannot open display: ' >&2; exit 1",
+};
+const kdialog = {
+  choose: "echo '/k b.pdf'; echo /k.pdf",
+  cancel: "exit 1",
+  fail: "echo 'could not connect to display' >&2; kill -ABRT $$",
+};
+
 test.each([
-  { programs: { zenity: "echo '/a b.pdf'; echo /c.pdf" }, paths: ["/a b.pdf", "/c.pdf"] },
-  { programs: { zenity: "echo /a.pdf", kdialog: "echo /k.pdf" }, paths: ["/k.pdf"] },
-  { programs: { kdialog: "exit 1" }, paths: [] },
-  { programs: {}, paths: null },
-] as { programs: Record<string, string>; paths: string[] | null }[])(
-  "$programs lets the user choose $paths",
+  { what: "zenity alone", programs: { zenity: zenity.choose }, paths: ["/a b.pdf", "/c.pdf"] },
+  {
+    what: "both",
+    programs: { zenity: zenity.choose, kdialog: kdialog.choose },
+    paths: ["/k b.pdf", "/k.pdf"],
+  },
+  { what: "zenity, cancelled", programs: { zenity: zenity.cancel }, paths: [] },
+  { what: "zenity, closed", programs: { zenity: zenity.close }, paths: [] },
+  { what: "both, cancelled", programs: { kdialog: kdialog.cancel, zenity: zenity.choose }, paths: [] },
+  {
+    what: "both, one without a display",
+    programs: { kdialog: kdialog.fail, zenity: zenity.choose },
+    paths: ["/a b.pdf", "/c.pdf"],
+  },
+  { what: "both without a display", programs: { kdialog: kdialog.fail, zenity: zenity.fail }, paths: null },
+  { what: "neither", programs: {}, paths: null },
+] as { what: string; programs: Record<string, string>; paths: string[] | null }[])(
+  "a desktop with $what: $paths",
   async ({ programs, paths }) => {
+    vi.spyOn(console, "warn").mockImplementation(() => {});
     install(programs);
     expect(await show()).toEqual(paths);
   },
@@ -70,10 +98,8 @@ test("both programs get title, folder and filters for names in capitals too", as
   );
 });
 
-test("a dialog that is called off closes and counts as cancelled, one that fails is a failure", async () => {
+test("a dialog that is called off closes and counts as cancelled", async () => {
   install({ zenity: "while :; do :; done" });
   const stop = new AbortController();
   expect(await show(stop.signal, () => stop.abort())).toEqual([]);
-  install({ zenity: "echo no display >&2; exit 5" });
-  await expect(show()).rejects.toThrow("zenity: no display");
 });

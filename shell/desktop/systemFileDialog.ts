@@ -2,9 +2,10 @@ import { execFile } from "node:child_process";
 import { WINDOW_CLASS } from "./BrowserProcess.ts";
 import type { OpenFileOptions } from "./DesktopShell.ts";
 
-type Dialog = { program: string; args: string[] };
+type Dialog = { program: string; args: string[]; cancelled: number };
 
-const CANCELLED = 1;
+/** Its own code for that is also the one with which it ends where it can't open a window. */
+const ZENITY_CANCELLED = 10;
 /** The window system answers such a question at once. */
 const OWNER_LIMIT_MS = 1000;
 
@@ -12,7 +13,7 @@ type While = { signal: AbortSignal; onOpen: () => void };
 
 /**
  * Lets the user choose files in the dialog of his desktop, over the window in front. Answers the paths, none when he
- * chose none, and null where the desktop has no program for it.
+ * chose none, and null where the desktop has no program that can show one.
  */
 export async function showSystemFileDialog(options: OpenFileOptions, meanwhile: While) {
   if (process.platform !== "linux") return null;
@@ -32,13 +33,14 @@ function zenity({ title, folder, filters }: OpenFileOptions, owner: string | nul
     args: [
       "--file-selection",
       "--multiple",
-      "--separator=\\n",
+      "--separator=\n",
       `--title=${title}`,
       // A name that ends in a slash is the folder to begin in.
       ...(folder ? [`--filename=${folder}/`] : []),
       ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions).join(" ")}`),
       ...(owner ? ["--modal", `--attach=${owner}`] : []),
     ],
+    cancelled: ZENITY_CANCELLED,
   };
 }
 
@@ -58,6 +60,7 @@ function kdialog({ title, folder, filters }: OpenFileOptions, owner: string | nu
       folder ?? ".",
       filter,
     ],
+    cancelled: 1,
   };
 }
 
@@ -67,13 +70,15 @@ const patterns = (extensions: string[]) =>
     extension === "*" ? ["*"] : [`*.${extension}`, `*.${extension.toUpperCase()}`],
   );
 
-function run({ program, args }: Dialog, { signal, onOpen }: While) {
-  return new Promise<string[] | null>((resolve, reject) => {
-    const dialog = execFile(program, args, { signal }, (error, out, complaint) => {
-      if (!error) resolve(out.split("\n").filter(Boolean));
-      else if (error.code === "ENOENT") resolve(null);
-      else if (error.code === CANCELLED || signal.aborted) resolve([]);
-      else reject(new Error(`${program}: ${complaint || error.message}`));
+/** Null when the program is missing or fails: the user has not chosen yet. */
+function run({ program, args, cancelled }: Dialog, { signal, onOpen }: While) {
+  const env = { ...process.env, ZENITY_CANCEL: `${ZENITY_CANCELLED}`, ZENITY_ESC: `${ZENITY_CANCELLED}` };
+  return new Promise<string[] | null>((resolve) => {
+    const dialog = execFile(program, args, { env, signal }, (error, out, complaint) => {
+      if (!error) return resolve(out.split("\n").filter(Boolean));
+      if (error.code === cancelled || signal.aborted) return resolve([]);
+      if (error.code !== "ENOENT") console.warn(`[desktop] ${program} failed:`, complaint || error.message);
+      resolve(null);
     });
     dialog.once("spawn", onOpen);
   });
