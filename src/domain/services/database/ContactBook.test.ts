@@ -32,6 +32,7 @@ test("two ways of writing a number share one phone between organization and cont
   expect(phone).toMatchObject({ phone_number: "+375 29 123-45-67", is_active: true, metadata: {} });
   expect(others).toEqual([]);
   expect(await book.getContactPhones(contact.id)).toMatchObject([{ id: phone?.id }, { phone_number: "" }]);
+  expect(await book.findPhoneByNumber(null)).toMatchObject({ phone_number: "" });
   expect(await book.getContactsByPhoneWithOrganizations("80291234567")).toMatchObject([
     { name: "Анна", organizations: [{ name: "Ромашка" }] },
   ]);

@@ -13,6 +13,9 @@ export type Phone = Times & {
   metadata: Record<string, unknown>;
 };
 
+/** An absent number is looked up as an empty one. */
+type PhoneNumber = string | null | undefined;
+
 type PhoneRow = Omit<Phone, "is_active" | "metadata"> & { is_active: number; metadata: string | null };
 
 type BookRow = Times & {
@@ -87,7 +90,7 @@ export class ContactBook {
   }
 
   /** Finds a number in any way of writing it. */
-  async findPhoneByNumber(number: string): Promise<Phone | null> {
+  async findPhoneByNumber(number: PhoneNumber): Promise<Phone | null> {
     const db = await this.#openDb();
     const row = await db.getFirstAsync<PhoneRow>(
       `SELECT ${PHONE_COLUMNS} FROM phones WHERE normalized_number = ?`,
@@ -159,7 +162,7 @@ export class ContactBook {
     return row && this.#buildOrgObject(row);
   }
 
-  async getOrganizationsByPhone(number: string): Promise<OrganizationRow[]> {
+  async getOrganizationsByPhone(number: PhoneNumber): Promise<OrganizationRow[]> {
     const db = await this.#openDb();
     return db.getAllAsync(
       `SELECT DISTINCT organizations.* FROM organizations
@@ -193,7 +196,7 @@ export class ContactBook {
     return phone;
   }
 
-  async removePhoneFromOrganization(organizationId: number, number: string) {
+  async removePhoneFromOrganization(organizationId: number, number: PhoneNumber) {
     const phone = await this.findPhoneByNumber(number);
     const db = await this.#openDb();
     await db.runAsync("DELETE FROM organization_phones WHERE organization_id = ? AND phone_id = ?", [
@@ -248,7 +251,7 @@ export class ContactBook {
     return db.getFirstAsync("SELECT * FROM contacts WHERE id = ?", [id]);
   }
 
-  async getContactsByPhone(number: string): Promise<ContactRow[]> {
+  async getContactsByPhone(number: PhoneNumber): Promise<ContactRow[]> {
     const db = await this.#openDb();
     return db.getAllAsync(
       `SELECT DISTINCT contacts.* FROM contacts
@@ -260,7 +263,7 @@ export class ContactBook {
   }
 
   /** The organizations are those that share a number with the contact. */
-  async getContactsByPhoneWithOrganizations(number: string) {
+  async getContactsByPhoneWithOrganizations(number: PhoneNumber) {
     const db = await this.#openDb();
     const contacts = await this.getContactsByPhone(number);
     return Promise.all(
@@ -300,7 +303,7 @@ export class ContactBook {
     return phone;
   }
 
-  async removePhoneFromContact(contactId: number, number: string) {
+  async removePhoneFromContact(contactId: number, number: PhoneNumber) {
     const phone = await this.findPhoneByNumber(number);
     const db = await this.#openDb();
     await db.runAsync("DELETE FROM contact_phones WHERE contact_id = ? AND phone_id = ?", [
@@ -470,8 +473,8 @@ async function updateRow(
 }
 
 /** One form for all ways of writing a number: digits with the country first. */
-function normalizePhone(number: string) {
-  const digits = number.replace(/[\s()-]/g, "").replace(/^\+/, "");
+function normalizePhone(number: PhoneNumber) {
+  const digits = (number ?? "").replace(/[\s()-]/g, "").replace(/^\+/, "");
   return digits.startsWith("80") ? `375${digits.slice(2)}` : digits;
 }
 
