@@ -10,9 +10,10 @@ import { readStateFile, writeStateFile } from "../startup/stateFile.ts";
 const FILTERS = [
   {
     name: "Документы",
-    extensions: "pdf doc docx txt rtf odt xls xlsx ppt pptx csv png jpg jpeg webp gif tif tiff heic".split(
-      " ",
-    ),
+    extensions:
+      "pdf doc docx txt md rtf odt ods odp xls xlsx ppt pptx csv png jpg jpeg webp gif tif tiff heic".split(
+        " ",
+      ),
   },
   { name: "Все файлы", extensions: ["*"] },
 ];

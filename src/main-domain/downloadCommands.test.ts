@@ -59,20 +59,26 @@ test("an opened copy takes the place of the one before, but never of what the us
   expect(readdirSync(dirname(path))).toHaveLength(2);
 });
 
-test("the system opens documents only, and need not say that it has", async () => {
+test("the system opens documents only", async () => {
   const file = { name: "Отчёт.sh", bytes: "rm -r ~", title: "Отчёт" };
-  const { dispatch, desktop, serverId, installHost } = await startWithDocument(file);
-  const openVersion = () => dispatch("docs.downloadFile", { serverId, version: 1, mode: "open" });
-  await expect(openVersion()).rejects.toThrow("Не удалось открыть файл: ");
+  const { dispatch, desktop, serverId } = await startWithDocument(file);
+  for (const version of [undefined, 1]) {
+    const opening = dispatch("docs.downloadFile", { serverId, version, mode: "open" });
+    await expect(opening).rejects.toThrow("Не удалось открыть файл: ");
+  }
   expect(desktop.openedFiles).toEqual([]);
-  expect(desktop.shownFiles.map((path) => basename(path))).toEqual(["Отчёт.sh"]);
+  expect(desktop.shownFiles.map((path) => basename(path))).toEqual(["Отчёт.sh", "Отчёт.sh"]);
+});
 
+test("the system need not say that it has opened a document", async () => {
+  const file = { name: "budget.ods", bytes: "…", title: "Смета" };
+  const { dispatch, desktop, serverId, installHost } = await startWithDocument(file);
   const open = () => dispatch("docs.downloadFile", { serverId, mode: "open" });
   installHost({ ...desktop, openPath: () => Promise.reject(new Error("нет программы")) });
   await expect(open()).rejects.toThrow("Не удалось открыть файл: нет программы");
 
   installHost({ ...desktop, openPath: async () => false });
-  expect(await open()).toEqual({ opened: true, filename: "Отчёт.bin" });
+  expect(await open()).toEqual({ opened: true, filename: "Смета.ods" });
 });
 
 test("a lost document is told from a lost line", async () => {

@@ -15,7 +15,9 @@ test.each([
   ["Con.2027", "txt", "_Con.2027.txt"],
   [" . ", "pdf", "Документ.pdf"],
   ["../../.ssh/config", null, "-..-.ssh-config.bin"],
-  ["раз\tдва\u0007\n три", "djvu", "раз два три.bin"],
+  ["раз\tдва\u0007\n три", "djvu", "раз два три.djvu"],
+  ["План.DWG", ".dwg", "План.dwg"],
+  ["План", "c++", "План.bin"],
 ])("the title %j of format %s names the file %j", (title, format, name) => {
   expect(sanitizeDocumentFilename(title, format)).toBe(name);
 });

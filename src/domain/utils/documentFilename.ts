@@ -8,7 +8,9 @@ const RESERVED_NAMES = /^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 
 /** The name under which a document's file is saved. */
 export function sanitizeDocumentFilename(title: string | null | undefined, format: string | null) {
-  return sanitizeBaseWithExt(stripDocumentExtTail(title ?? ""), extForFormat(format) ?? "bin");
+  const [, ownExtension = "bin"] = /^\.?([a-z0-9]{1,8})$/.exec(format?.toLowerCase() ?? "") ?? [];
+  const extension = extForFormat(format) ?? ownExtension;
+  return sanitizeBaseWithExt(stripDocumentExtTail(title ?? "", extension), extension);
 }
 
 /** The same for a name that came from a server. */

@@ -4,6 +4,8 @@ const FORMAT_EXT: Record<string, string> = {
   doc: "doc",
   docx: "docx",
   odt: "odt",
+  ods: "ods",
+  odp: "odp",
   xls: "xls",
   xlsx: "xlsx",
   ppt: "ppt",
@@ -52,9 +54,13 @@ export function extForFormat(format: string | null | undefined) {
   return Object.hasOwn(FORMAT_EXT, key) ? (FORMAT_EXT[key] ?? null) : null;
 }
 
-/** People write the extension into the title; shown or saved with its own, the document would have two. */
-export function stripDocumentExtTail(title: string) {
-  return title.replace(EXT_TAIL_RE, "").replace(/(?<![\s.])[\s.]+$/, "");
+/**
+ * People write the extension into the title; shown or saved with its own, the document would have two. One that documents
+ * don't come in is a part of the title, unless it is the file's own.
+ */
+export function stripDocumentExtTail(title: string, own = "") {
+  const stem = title.replace(EXT_TAIL_RE, "").replace(/(?<![\s.])[\s.]+$/, "");
+  return own && stem.toLowerCase().endsWith(`.${own}`) ? stem.slice(0, -own.length - 1) : stem;
 }
 
 /** Whether the system may open a file of this name: with any other it could run a program. */

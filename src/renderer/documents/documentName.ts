@@ -12,8 +12,5 @@ type NamedDocument = {
 export function documentName(document: NamedDocument) {
   const name = document.title || document.filename || `Документ #${document.id}`;
   const extension = documentFormatOf(document);
-  if (!extension) return name;
-  const stem = stripDocumentExtTail(name);
-  // Only the extensions of known formats are cut off.
-  return stem.toLowerCase().endsWith(`.${extension}`) ? stem : `${stem}.${extension}`;
+  return extension ? `${stripDocumentExtTail(name, extension)}.${extension}` : name;
 }
