@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { emitInto, type UpdateEvents } from "../src/domain/utils/bridgeEvents.ts";
 import { dispatch } from "../src/main-domain/dispatch.ts";
 import { initDomain } from "../src/main-domain/initDomain.ts";
-import { installHost, savrionClient } from "../src/main-domain/services.ts";
+import { dailyBackup, installHost, savrionClient } from "../src/main-domain/services.ts";
 import {
   emitVoiceEvent,
   isRoomOpen,
@@ -65,6 +65,8 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
     window?.setFullScreen(on);
     return window?.isFullScreen() ?? false;
   });
+  shell.on("quit-started", () => dailyBackup.pause());
+  shell.on("quit-called-off", () => dailyBackup.resume());
   // The browser ends more slowly than a file is written.
   shell.on("quit-ended", () => void savrionClient.storeRenewedCookies());
   // The databases open while the first window does. What fails here is tried again by the first command, which can
