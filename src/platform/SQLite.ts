@@ -2,10 +2,12 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { backup, DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
+import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { BackgroundCalls } from "./BackgroundCalls.ts";
 import type { DatabaseProcess } from "./databaseProcess.ts";
 import { makeAllPrivate } from "./makePrivate.ts";
+import { flush } from "./replaceFile.ts";
 
 export type SQLiteValue = string | number | bigint | boolean | Uint8Array | null | undefined;
 
@@ -22,6 +24,7 @@ const wholeFiles = new BackgroundCalls<DatabaseProcess>(new URL("databaseProcess
   isTrusted: true,
 });
 const WHOLE_FILE_LIMIT_MS = 30 * 60_000;
+const FLUSH_PERIOD_MS = 20;
 
 /** The damage of a database that was opened and never used. */
 export const NO_TABLES = "no tables";
@@ -199,7 +202,12 @@ export async function copyDatabase({ from, to }: { from: string; to: string }) {
   // On a connection of its own the engine copies one consistent state and keeps no statement waiting.
   const source = openExisting(from);
   try {
-    await backup(source, to, { rate: 2 ** 31 - 1 });
+    const copy = backup(source, to, { rate: 2 ** 31 - 1 });
+    // All at once in the end, a large copy would keep the disk from those who save a row meanwhile. Opening it once more
+    // takes its locks away, but nobody else knows of it yet.
+    while (await Promise.race([copy.then(() => false), sleep(FLUSH_PERIOD_MS, true)])) {
+      await flush(to).catch(() => {});
+    }
   } finally {
     source.close();
   }

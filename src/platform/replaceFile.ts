@@ -41,7 +41,7 @@ async function writeAndRename(
   }
 }
 
-async function flush(path: string) {
+export async function flush(path: string) {
   const file = await open(path, "r+");
   try {
     await file.sync();
