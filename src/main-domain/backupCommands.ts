@@ -37,7 +37,7 @@ export async function backupsList() {
 export async function backupsCreate() {
   await backupFolder.ensureDesktopBackupDir();
   const backup = await backups.createBackup();
-  await backupFolder.purgeOldExcept(backup.uri).catch((error) => {
+  await backups.purgeOldExcept(backup.uri).catch((error) => {
     console.warn("[backups] purge failed (non-fatal):", errorMessage(error));
   });
   const now = Date.now();

@@ -4,13 +4,12 @@ import { groupDbName, SHARED_DB_NAME } from "../../db/Database.ts";
 import { type Migration, MigrationService } from "../../db/MigrationService.ts";
 import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
 import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
-import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { isDiskFull } from "../../utils/isDiskFull.ts";
 import type { DatabaseService } from "../database/DatabaseService.ts";
 import { notePerhapsSent } from "../sync/notePerhapsSent.ts";
-import type { BackupService } from "./BackupService.ts";
-import { groupSidecarName, manifestOf } from "./backupNames.ts";
+import type { BackupService, CreatedBackup } from "./BackupService.ts";
+import { groupOfCopy, groupSidecarName, manifestOf } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
 import type { DamageNews } from "./DamageNews.ts";
 import {
@@ -40,6 +39,7 @@ type Needs = {
   announce: () => void;
 };
 
+type CreateBackup = () => Promise<CreatedBackup>;
 type Outcome = { signIns: Record<string, unknown> | null; groupsRestored: string[] };
 
 /** Puts a backup in the place of all data of this computer. */
@@ -52,7 +52,6 @@ export class BackupRestore {
   readonly #credentialsMirror: CredentialsMirrorRepository;
   readonly #damageNews: DamageNews;
   readonly #announce: Needs["announce"];
-  readonly #inTurn = createQueue();
   #completion: Promise<void> | null = null;
 
   constructor(needs: Needs) {
@@ -95,13 +94,13 @@ export class BackupRestore {
    * user reads of it afterwards. After a failure the data are what they were.
    */
   restoreFromBackup(backupUri: string) {
-    return this.#inTurn(() =>
+    return this.#backups.duringRestore((createBackup) =>
       // After a failure they take up room, and may be what has filled the disk.
-      this.#restore(backupUri).finally(() => removePreparedCopies(this.#files)),
+      this.#restore(backupUri, createBackup).finally(() => removePreparedCopies(this.#files)),
     );
   }
 
-  async #restore(backupUri: string) {
+  async #restore(backupUri: string, createBackup: CreateBackup) {
     await this.#database.init();
     console.log("[DatabaseService] restoreFromBackup start:", backupUri);
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
@@ -118,7 +117,7 @@ export class BackupRestore {
 
     // The safety copy is made while the databases are closed, so its rows are renewed before.
     await this.#credentialsMirror.renewRows();
-    const { autoBackupUri, groupsRestored } = await this.#replaceDatabases(note);
+    const { autoBackupUri, groupsRestored } = await this.#replaceDatabases(note, createBackup);
     const credsRestored = await this.#finish(note, { signIns, groupsRestored });
     console.log("[DatabaseService] restoreFromBackup complete");
     return { autoBackupUri, credsRestored, groupsRestored };
@@ -193,16 +192,15 @@ export class BackupRestore {
     return { prepared, damaged };
   }
 
-  async #replaceDatabases(note: RestoreNote) {
+  async #replaceDatabases(note: RestoreNote, createBackup: CreateBackup) {
     return await this.#database.replaceFiles(async () => {
       try {
         // The backup is made while nobody can write, so that it holds the very last row.
-        return await this.#backups.createBackupBeforeRestore(async ({ uri }) => {
-          console.log("[DatabaseService] Auto-backup created:", uri);
-          await writeRestoreNote(this.#files, note);
-          if (note.hasShared) await putInPlace(this.#files, SHARED_DB_NAME);
-          return { autoBackupUri: uri, groupsRestored: await this.#restoreGroupDbs(note.groups) };
-        });
+        const { uri } = await createBackup();
+        console.log("[DatabaseService] Auto-backup created:", uri);
+        await writeRestoreNote(this.#files, note);
+        if (note.hasShared) await putInPlace(this.#files, SHARED_DB_NAME);
+        return { autoBackupUri: uri, groupsRestored: await this.#restoreGroupDbs(note.groups) };
       } catch (error) {
         await deleteRestoreNote(this.#files);
         throw error;
@@ -232,17 +230,11 @@ export class BackupRestore {
     try {
       const { groups = [] } = JSON.parse(await this.#files.readAsStringAsync(manifestOf(backupUri)));
       const names: string[] = groups.map(String);
-      return names.map(shortNameOf).filter((shortName) => /^[a-z0-9_-]+$/.test(shortName));
+      return names.map(groupOfCopy).filter((shortName) => /^[a-z0-9_-]+$/.test(shortName));
     } catch {
       return [];
     }
   }
-}
-
-/** A short name may itself contain what divides it from the name of the backup. */
-function shortNameOf(companion: string) {
-  const [, ...parts] = companion.replace(/\.db$/, "").split("_group_");
-  return parts.join("_group_");
 }
 
 function logGroupFailure(shortName: string, error: unknown) {

@@ -34,15 +34,16 @@ test("an update is preceded by a backup as soon as there is something to lose", 
   await expect(backupPreview.peekBackup(uri)).rejects.toThrow("Backup file is corrupted: ");
 });
 
-test("no backup is made of files that a restore is exchanging", async () => {
+test("while a backup is restored none is made or cleared away", async () => {
   const { backups } = await startDomain(temporaryFolder());
   const steps: string[] = [];
   await Promise.all([
-    backups.createBackupBeforeRestore(async () => {
+    backups.duringRestore(async () => {
       await setTimeout(50);
-      steps.push("exchanged");
+      steps.push("restored");
     }),
-    backups.createBackup().then(() => steps.push("backup")),
+    backups.purgeOldExcept("").then(() => steps.push("purged")),
+    backups.createBackup().then(() => steps.push("made")),
   ]);
-  expect(steps).toEqual(["exchanged", "backup"]);
+  expect(steps).toEqual(["restored", "purged", "made"]);
 });

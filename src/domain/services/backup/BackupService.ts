@@ -96,11 +96,15 @@ export class BackupService {
   }
 
   /**
-   * Saves what `replace` is about to replace. No other backup is made until it ends: it would read files that are being
-   * exchanged.
+   * Runs a restore, which gets a function that saves the present state. Until it ends no other backup is made, since that
+   * would read files which are being exchanged, and none is cleared away: it may be the one that is restored.
    */
-  createBackupBeforeRestore<Result>(replace: (backup: CreatedBackup) => Promise<Result>) {
-    return this.#inTurn(async () => replace(await this.#copyAll({})));
+  duringRestore<Result>(restore: (createBackup: () => Promise<CreatedBackup>) => Promise<Result>) {
+    return this.#inTurn(() => restore(() => this.#copyAll({})));
+  }
+
+  purgeOldExcept(newestUri: string) {
+    return this.#inTurn(() => this.#folder.purgeOldExcept(newestUri));
   }
 
   createPreUpdateBackup(update: Update = {}) {
@@ -253,7 +257,7 @@ export class BackupService {
   }
 
   async #purge(operation: string, newestUri: string) {
-    await this.#folder.purgeOldExcept(newestUri).catch((error) => {
+    await this.purgeOldExcept(newestUri).catch((error) => {
       console.warn(`[BackupService.${operation}] purge failed (non-fatal):`, errorMessage(error));
     });
   }

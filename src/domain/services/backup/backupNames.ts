@@ -1,3 +1,5 @@
+import { DEFAULT_GROUP } from "../../db/Database.ts";
+
 /** How many backups of each kind are kept. A name belongs to the first kind here that it contains. */
 export const CATEGORY_RETENTION = {
   pre_update: 5,
@@ -62,3 +64,15 @@ export const deriveSidecarUri = (mainFile: string) => companionOf(mainFile, ".cr
 export const manifestOf = (mainFile: string) => companionOf(mainFile, ".groups.json");
 export const groupSidecarName = (mainFile: string, shortName: string) =>
   companionOf(mainFile, `_group_${shortName}.db`);
+
+/** The file of a backup that holds the data of a group. */
+export function copyOfGroup(mainFile: string, shortName: string) {
+  return shortName === DEFAULT_GROUP ? mainFile : groupSidecarName(mainFile, shortName);
+}
+
+/** Whose copy a file of this name is; "" when that of no group. */
+export function groupOfCopy(fileName: string) {
+  // A short name may itself contain what divides it from the name of the backup.
+  const [, ...parts] = fileName.replace(/\.db$/, "").split("_group_");
+  return parts.join("_group_");
+}
