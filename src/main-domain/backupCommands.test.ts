@@ -120,7 +120,7 @@ test("a damaged file of a backup keeps no sound one from being restored, and the
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
   expect(await tagNames(domain, null)).toEqual(["shared", "newer"]);
   const damage = { place: "backup", shared: true, groups: [] };
-  expect(await domain.backupsCheckRecovery()).toEqual({ damage });
+  expect(await domain.backupsCheckRecovery()).toEqual({ damages: [damage] });
   expect(await domain.backupsCheckRecovery()).toEqual({});
 
   writeFileSync(sharedFile(profile), "no database".repeat(1000));
@@ -141,16 +141,55 @@ test("damaged data is told of, and its copies do not drive out the last sound on
   later.push((await domain.backupsCreate()).uri);
 
   const damage = { place: "data", shared: false, groups: ["my_group_1"] };
-  expect(await domain.backupsCheckRecovery()).toEqual({ damage });
+  expect((await domain.backupsCheckRecovery()).damages).toContainEqual(damage);
   const left = (await domain.backupsList()).items.map((item) => item.uri);
   expect(left.filter((other) => !other.includes("_auto_"))).toEqual([
     later[4],
     later[3],
     later[2],
-    later[1],
     uri,
     later[5],
   ]);
+});
+
+test("a group whose data were lost is told of at the next start, with the backup that has them", async () => {
+  const { profile } = await createProfileWithBackup();
+  await (await startDomain(profile)).groupCredentials.upsert("unused", {});
+  for (const ending of ["", "-wal", "-shm"]) rmSync(groupFile(profile) + ending);
+
+  const domain = await startDomain(profile);
+  const [backup] = (await domain.backupsList()).items;
+  const damage = { place: "lost", shared: false, groups: ["my_group_1"], savedAt: backup?.date };
+  await expect.poll(() => domain.backupsCheckRecovery()).toEqual({ damages: [damage] });
+});
+
+test.each([
+  {
+    what: "a group whose database has vanished",
+    lose: async (profile: string) => rmSync(groupFile(profile)),
+    isKept: true,
+  },
+  {
+    what: "a wiped profile",
+    lose: async (profile: string) => rmSync(join(profile, "data"), { recursive: true }),
+    isKept: true,
+  },
+  {
+    what: "a forgotten group",
+    lose: async (profile: string) => (await startDomain(profile)).groupManager.removeConnection("my_group_1"),
+    isKept: false,
+  },
+])("days of empty backups leave the last data of $what: $isKept", async ({ lose, isKept }) => {
+  const { profile } = await createProfileWithBackup();
+  const before = await startDomain(profile);
+  await before.groupCredentials.upsert("unused", {});
+  const { uri } = await before.backups.createDailyBackup();
+  await lose(profile);
+
+  const domain = await startDomain(profile);
+  for (let day = 0; day < 4; day++) await domain.backups.createDailyBackup();
+  const left = (await domain.backupsList()).items.map((item) => item.uri);
+  expect(left.includes(uri)).toBe(isKept);
 });
 
 test("what nobody could look at does not count as damaged", async () => {

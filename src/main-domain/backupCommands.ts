@@ -79,8 +79,8 @@ export async function backupsPreview(payload: BackupRef) {
 /** What the user should know at the start, and later when damage was found. */
 export async function backupsCheckRecovery() {
   const loss = await findLoss();
-  const damage = damageNews.take();
-  return { ...loss, ...(damage && { damage }) };
+  const damages = damageNews.take();
+  return { ...loss, ...(damages.length > 0 && { damages }) };
 }
 
 /** Offers the last backup when everything is gone, or tells that only the sign-ins are. */

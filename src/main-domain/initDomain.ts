@@ -6,6 +6,7 @@ import {
   dailyBackup,
   database,
   groupManager,
+  lostGroups,
   uploadsQueue,
 } from "./services.ts";
 
@@ -16,6 +17,7 @@ import {
 export function initDomain(): Promise<true> {
   return withWindowGroup(null, async () => {
     await backupRestore.completeInterrupted();
+    await lostGroups.look();
     await groupManager.migrateFromV1();
     await backupFolder.ensureBackupDirBeforeAutoBackup();
     await database.init();

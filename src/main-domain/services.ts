@@ -91,7 +91,7 @@ export const { groupCredentials, savrionCredentials, savrionClient, groupManager
 });
 export const database = new DatabaseService({ shared, databases, gate, groupCredentials });
 
-export const { backupFolder, backups, backupPreview, backupRestore, dailyBackup, damageNews } =
+export const { backupFolder, backups, backupPreview, backupRestore, dailyBackup, damageNews, lostGroups } =
   createBackupServices({
     files,
     secureStore,

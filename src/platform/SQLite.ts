@@ -237,6 +237,27 @@ export function inspect(path: string, table: string) {
   }
 }
 
+/** Whether one of the tables has a row; no matter how many, this takes a moment. Fails like `findDamage`. */
+export async function holdsRows(path: string, tables: readonly string[]) {
+  return await wholeFiles.call(WHOLE_FILE_LIMIT_MS, "lookForRows", path, tables);
+}
+
+/** The same, for the thread: a disk may have to wake up first. */
+export function lookForRows(path: string, tables: readonly string[]) {
+  let engine: DatabaseSync | null = null;
+  try {
+    const db = openExisting(path);
+    engine = db;
+    const names = db.prepare("SELECT name FROM sqlite_schema").all();
+    const present = tables.filter((table) => names.some(({ name }) => name === table));
+    return present.some((table) => db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() !== undefined);
+  } catch {
+    return false;
+  } finally {
+    engine?.close();
+  }
+}
+
 /** Blocks until all of the file is written anew. */
 export function compact(path: string) {
   const engine = openExisting(path);

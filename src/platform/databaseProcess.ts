@@ -1,8 +1,8 @@
 import { serveCalls } from "./BackgroundCalls.ts";
-import { compact, inspect } from "./SQLite.ts";
+import { compact, inspect, lookForRows } from "./SQLite.ts";
 
 export type DatabaseProcess = typeof functions;
 
-const functions = { compact, inspect };
+const functions = { compact, inspect, lookForRows };
 
 void serveCalls(functions);

@@ -13,6 +13,7 @@ const answers = {
   "textSize.get": { data: { textSize: "lg" } },
   "push.notificationsUnread": { data: {} },
   "backups.checkRecovery": { data: { recovery: { backup: { uri: "/backup.db", created_at: 0 } } } },
+  "backups.list": { data: { dir: "/backups", items: [] } },
   "backups.restore": { error: "Файл повреждён" },
 };
 
@@ -36,18 +37,30 @@ test("the offer to restore stays until it is taken or declined, and the restored
   await newPage;
 });
 
-test("damage found while the window is open is told of until the user has read it", async () => {
+test("each damage and loss is told of until the user has read it, and leads to the backups", async () => {
   const page = await pages.open("/", { answers: { ...answers, "backups.checkRecovery": { data: {} } } });
   await page.getByRole("heading", { name: "Первое подключение" }).waitFor();
   const damage = { place: "data", shared: true, groups: ["Отдел продаж"] };
-  await page.evaluate((damage) => {
-    window.fakeDesktop.answers["backups.checkRecovery"] = { data: { damage } };
-    window.fakeDesktop.emit("onChatEvent", { kind: "data-damaged", payload: {} });
-  }, damage);
+  const loss = { place: "lost", shared: false, groups: ["Склад"], savedAt: new Date(2026, 2, 14, 9, 30) };
+  const tell = (damages: unknown[]) =>
+    page.evaluate((damages) => {
+      window.fakeDesktop.answers["backups.checkRecovery"] = { data: { damages } };
+      window.fakeDesktop.emit("onChatEvent", { kind: "data-damaged", payload: {} });
+    }, damages);
+  await tell([damage]);
   const news = page.getByRole("dialog", { name: "Данные повреждены" });
   await news.getByText("повреждены общие данные приложения и данные группы «Отдел продаж».").waitFor();
-  await news.getByRole("button", { name: "Понятно" }).click();
-  expect(await news.count()).toBe(0);
+  await tell([damage, { ...loss, savedAt: loss.savedAt.toISOString() }]);
+  await news.getByRole("button", { name: "Не сейчас" }).click();
+
+  const other = page.getByRole("dialog", { name: "Данные не найдены" });
+  await other.getByText("пропали данные группы «Склад»").waitFor();
+  await other.getByText("из резервной копии от 14.03.2026, 09:30.").waitFor();
+  await other.getByRole("button", { name: "Открыть резервные копии" }).click();
+  const backups = page.getByRole("dialog", { name: "Восстановление данных" });
+  await backups.getByText("Копий пока нет").waitFor();
+  await backups.getByRole("button", { name: "Закрыть" }).last().click();
+  expect(await page.getByRole("dialog").count()).toBe(0);
 });
 
 test("a window of its own never asks", async () => {

@@ -26,6 +26,11 @@ export function groupDbName(shortName: string) {
   return `qel_${sanitizeShortName(shortName)}.db`;
 }
 
+/** The file of the group's database; that of the default group is the shared one. */
+export function dbNameOfGroup(shortName: string) {
+  return isDefaultGroup(shortName) ? SHARED_DB_NAME : groupDbName(shortName);
+}
+
 /** Opens each database of the application once and configures it. Who uses it brings its tables up to date. */
 export class Database {
   readonly #sqlite: SQLite;
@@ -52,12 +57,12 @@ export class Database {
   }
 
   async openGroup(shortName: string) {
-    return this.#open(fileOfGroup(shortName));
+    return this.#open(dbNameOfGroup(shortName));
   }
 
   /** The group's database for code that runs as a part of a transaction on it, else null. */
   inTransactionOfGroup(shortName: string) {
-    const db = this.#connections.get(fileOfGroup(shortName));
+    const db = this.#connections.get(dbNameOfGroup(shortName));
     return db?.isInOwnTransaction ? db : null;
   }
 
@@ -125,10 +130,6 @@ export class Database {
     this.#connections.delete(name);
     await db?.closeAsync();
   }
-}
-
-function fileOfGroup(shortName: string) {
-  return isDefaultGroup(shortName) ? SHARED_DB_NAME : groupDbName(shortName);
 }
 
 function isDefaultGroup(shortName: string) {

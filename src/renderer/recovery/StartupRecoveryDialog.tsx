@@ -1,7 +1,9 @@
+import { useState } from "react";
 import type { Damage } from "../../domain/services/backup/DamageNews.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
-import { formatRuDateTime } from "../lib/format.ts";
+import { formatBackupDate, formatRuDateTime } from "../lib/format.ts";
+import { BackupsSection } from "../settings/BackupsSection.tsx";
 
 type Props = {
   recovery: { backup: { created_at?: number | null } } | null;
@@ -13,6 +15,8 @@ type Props = {
   damage: Damage | null | undefined;
   onAckDamage: () => void;
 };
+
+const TITLES = { data: "Данные повреждены", backup: "Восстановлено не всё", lost: "Данные не найдены" };
 
 /** What the user should know when data or sign-ins went missing. Only its buttons close it. */
 export function StartupRecoveryDialog({
@@ -78,30 +82,72 @@ export function StartupRecoveryDialog({
   );
 }
 
-function DamageDialog({ damage: { place, shared, groups }, onAck }: { damage: Damage; onAck: () => void }) {
-  const damaged = new Intl.ListFormat("ru").format([
+function DamageDialog({ damage, onAck }: { damage: Damage; onAck: () => void }) {
+  const [areBackupsOpen, setAreBackupsOpen] = useState(false);
+  if (areBackupsOpen) {
+    const close = () => {
+      setAreBackupsOpen(false);
+      onAck();
+    };
+    return <BackupsDialog onClose={close} />;
+  }
+
+  const { place, shared, groups, savedAt } = damage;
+  const concerned = new Intl.ListFormat("ru").format([
     ...(shared ? ["общие данные приложения"] : []),
     ...groups.map((name) => `данные группы «${name}»`),
   ]);
   return (
     <ModalFrame
-      title={place === "data" ? "Данные повреждены" : "Восстановлено не всё"}
+      title={TITLES[place]}
       // A copy made in the settings shows the damage while they are open.
       layer="upper"
       actions={
-        <Button tone="accent" autoFocus onClick={onAck}>
-          Понятно
-        </Button>
+        place === "backup" ? (
+          <Button tone="accent" autoFocus onClick={onAck}>
+            Понятно
+          </Button>
+        ) : (
+          <>
+            <Button onClick={onAck}>Не сейчас</Button>
+            <Button tone="accent" autoFocus onClick={() => setAreBackupsOpen(true)}>
+              Открыть резервные копии
+            </Button>
+          </>
+        )
       }
     >
-      {place === "data" ? (
+      {place === "data" && (
         <p>
-          На этом компьютере повреждены {damaged}. Новые резервные копии этого не исправят, но последняя целая
-          копия сохранится. Вернуть из неё данные можно в настройках, в разделе «Резервные копии».
+          На этом компьютере повреждены {concerned}. Новые резервные копии этого не исправят, но последняя
+          целая копия сохранится: из неё данные можно вернуть.
         </p>
-      ) : (
-        <p>В копии повреждены {damaged}. Вместо них остались прежние данные, всё остальное восстановлено.</p>
       )}
+      {place === "backup" && (
+        <p>
+          В копии повреждены {concerned}. Вместо них остались прежние данные, всё остальное восстановлено.
+        </p>
+      )}
+      {place === "lost" && (
+        <p>
+          С этого компьютера пропали {concerned}. Всё, что есть на сервере, загрузится само. Остальное можно
+          вернуть из резервной копии от {formatBackupDate(savedAt)}.
+        </p>
+      )}
+    </ModalFrame>
+  );
+}
+
+/** The backups of the settings, which nobody reaches before he has signed in. */
+function BackupsDialog({ onClose }: { onClose: () => void }) {
+  return (
+    <ModalFrame
+      title="Восстановление данных"
+      width={620}
+      onClose={onClose}
+      actions={<Button onClick={onClose}>Закрыть</Button>}
+    >
+      <BackupsSection />
     </ModalFrame>
   );
 }

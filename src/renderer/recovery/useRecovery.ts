@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import type { Damage } from "../../domain/services/backup/DamageNews.ts";
 import { type Answer, callDomain, onChatEvent } from "../lib/desktopBridge.ts";
 
 type Check = Answer<"backups.checkRecovery">;
@@ -8,7 +9,7 @@ const RELOAD_AFTER_MS = 1000;
 /** Asks whether data or sign-ins went missing on this computer or were damaged, and restores the last backup. */
 export function useRecovery({ isPopout }: { isPopout: boolean }) {
   const [check, setCheck] = useState<Check>({});
-  const [damage, setDamage] = useState<Check["damage"] | null>(null);
+  const [damages, setDamages] = useState<Damage[]>([]);
   const [recoveryBusy, setRecoveryBusy] = useState(false);
 
   useEffect(() => {
@@ -16,7 +17,7 @@ export function useRecovery({ isPopout }: { isPopout: boolean }) {
     const ask = async () => {
       const answer = await callDomain("backups.checkRecovery", {});
       // Damage is told of once; the next answer is silent about it.
-      if (answer.damage) setDamage(answer.damage);
+      setDamages((unread) => withoutRepeats([...unread, ...(answer.damages ?? [])]));
       return answer;
     };
     // The start goes on without this help.
@@ -42,11 +43,16 @@ export function useRecovery({ isPopout }: { isPopout: boolean }) {
   return {
     recovery: check.recovery ?? null,
     secureWarning: check.recovery ? null : (check.secureStoreWarning ?? null),
-    damage,
+    damage: damages[0] ?? null,
     recoveryBusy,
     onRestore,
     onSkipRecovery: () => setCheck({}),
     onAckWarning: () => setCheck({}),
-    onAckDamage: () => setDamage(null),
+    onAckDamage: () => setDamages(([, ...unread]) => unread),
   };
+}
+
+/** Each backup finds the same damage anew, and the user may be away for days. */
+function withoutRepeats(damages: Damage[]) {
+  return [...new Map(damages.map((damage) => [JSON.stringify(damage), damage])).values()];
 }

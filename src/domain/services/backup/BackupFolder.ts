@@ -1,21 +1,24 @@
 import { join, sep } from "node:path";
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { SecureStore } from "../../../platform/SecureStore.ts";
+import { DEFAULT_GROUP, sanitizeShortName } from "../../db/Database.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { DocumentDownloadStorage } from "../documents/DocumentDownloadStorage.ts";
+import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import { storedText } from "../preferences/storedText.ts";
 import {
   type BackupCategory,
   CATEGORY_RETENTION,
-  companionOf,
+  copyOfGroup,
   getCategoryFromFileName,
+  groupOfCopy,
   hasTimestamp,
   isCompanion,
   isMainFile,
   parseDateFromFileName,
   VALID_CATEGORIES,
 } from "./backupNames.ts";
-import { findDatabaseDamage, listGroupDbFiles } from "./databaseFiles.ts";
+import { findDatabaseDamage, holdsData, listGroupDbFiles } from "./databaseFiles.ts";
 
 /** `date` is ISO text, read from the name; `uri` is the folder followed by the name. */
 export type BackupEntry = { uri: string; fileName: string; date: string; sizeBytes: number };
@@ -24,11 +27,13 @@ type Needs = {
   files: FileSystem;
   secureStore: SecureStore;
   downloads: DocumentDownloadStorage;
+  groupCredentials: GroupCredentialsStore;
   documentsFolder: () => string;
 };
 
 const LOCATION_KEY = "qel_backup_dir_uri";
 const MAX_BACKUPS = 20;
+const DAY_MS = 24 * 60 * 60 * 1000;
 const UNFINISHED_FILE = /^(qel_backup_.*)\.tmp/;
 
 /** Where the backups lie, and what is there. A folder's location ends with "/". */
@@ -36,13 +41,15 @@ export class BackupFolder {
   readonly #files: FileSystem;
   readonly #downloads: DocumentDownloadStorage;
   readonly #secureStore: SecureStore;
+  readonly #groupCredentials: GroupCredentialsStore;
   readonly #documentsFolder: Needs["documentsFolder"];
   readonly #getBackupDirectory: () => Promise<string | null>;
   readonly #damages = new Map<string, Promise<string | null>>();
   #firstPreparation: Promise<void> | null = null;
 
-  constructor({ files, secureStore, downloads, documentsFolder }: Needs) {
+  constructor({ files, secureStore, downloads, groupCredentials, documentsFolder }: Needs) {
     this.#files = files;
+    this.#groupCredentials = groupCredentials;
     this.#downloads = downloads;
     this.#secureStore = secureStore;
     this.#documentsFolder = documentsFolder;
@@ -121,11 +128,13 @@ export class BackupFolder {
 
   /** Thins out each category to its newest backups; the one that was just made stays, whatever the clock says. */
   async purgeOldExcept(newestUri: string) {
-    const backups = await this.listBackups();
+    // What a clock has dated ahead would keep its place for years.
+    const isAhead = ({ date }: BackupEntry) => Date.parse(date) > Date.now() + DAY_MS;
+    const backups = (await this.listBackups()).sort((a, b) => Number(isAhead(a)) - Number(isAhead(b)));
     const surplus = VALID_CATEGORIES.flatMap((category) =>
       backups.filter((backup) => isOfCategory(backup, category)).slice(CATEGORY_RETENTION[category]),
     ).filter(({ uri }) => uri !== newestUri);
-    const removable = await this.#withoutLastSound(surplus, backups);
+    const removable = await this.#withoutLastUseful(surplus, backups);
     let deleted = 0;
     for (const backup of removable) {
       const { fileName } = backup;
@@ -145,7 +154,7 @@ export class BackupFolder {
   /** Leaves the newest backups of the whole folder, whatever their categories. */
   async cleanOldBackups() {
     const backups = await this.listBackups();
-    for (const backup of await this.#withoutLastSound(backups.slice(MAX_BACKUPS), backups)) {
+    for (const backup of await this.#withoutLastUseful(backups.slice(MAX_BACKUPS), backups)) {
       try {
         await this.deleteBackupWithCompanions(backup);
         console.log("[BackupService] Deleted old backup:", backup.fileName);
@@ -166,6 +175,12 @@ export class BackupFolder {
     return damage;
   }
 
+  /** Whether a database file of a backup can be restored and has something to give back. */
+  async isWorthRestoring(address: string) {
+    // Rows show at once; to find damage all of the file is read.
+    return (await holdsData(address)) && (await this.findDamage(address)) === null;
+  }
+
   /** Removes a backup with everything that belongs to it. What cannot be removed beside it does no harm. */
   async deleteBackupWithCompanions({ uri, fileName }: { uri: string; fileName: string }) {
     const location = uri.slice(0, -fileName.length);
@@ -178,21 +193,43 @@ export class BackupFolder {
 
   /**
    * What may go of the surplus. While a database is damaged, its new copies are too, and would drive out the last one
-   * from which it can be mended.
+   * from which it can be mended; so would the sound and empty copies of one that was lost and begun anew.
    */
-  async #withoutLastSound(surplus: BackupEntry[], backups: BackupEntry[]) {
+  async #withoutLastUseful(surplus: BackupEntry[], backups: BackupEntry[]) {
     // A name without a time stamp was given by the user, and his copy is never cleared away.
     const removable = new Set(surplus.filter(({ fileName }) => hasTimestamp(fileName)));
     if (removable.size === 0) return [];
-    const groups = await listGroupDbFiles(this.#files);
-    for (const ending of [".db", ...groups.map(({ shortName }) => `_group_${shortName}.db`)]) {
-      for (const backup of backups) {
-        if (await this.findDamage(companionOf(backup.uri, ending))) continue;
-        removable.delete(backup);
-        break;
+    const isSound = async (address: string) => (await this.findDamage(address)) === null;
+    const isWorthRestoring = (address: string) => this.isWorthRestoring(address);
+    for (const group of [DEFAULT_GROUP, ...(await this.#groupsToKeep(backups))]) {
+      for (const isUseful of [isSound, isWorthRestoring]) {
+        for (const backup of backups) {
+          if (!(await isUseful(copyOfGroup(backup.uri, group)))) continue;
+          removable.delete(backup);
+          break;
+        }
       }
     }
     return [...removable];
+  }
+
+  /** The groups of the backups, but for those that the user has made this computer forget. */
+  async #groupsToKeep([backup]: BackupEntry[]) {
+    if (!backup) return [];
+    const names = await this.#files.readDirectoryAsync(backup.uri.slice(0, -backup.fileName.length));
+    const saved = new Set(
+      names
+        .filter((name) => name.endsWith(".db"))
+        .map(groupOfCopy)
+        .filter(Boolean),
+    );
+    const connected = (await this.#groupCredentials.list()).map(({ short_name }) =>
+      sanitizeShortName(short_name),
+    );
+    // Without any sign-in nobody can tell a forgotten group from a lost one.
+    if (connected.length === 0) return [...saved];
+    const present = (await listGroupDbFiles(this.#files)).map(({ shortName }) => shortName);
+    return [...saved].filter((group) => connected.includes(group) || present.includes(group));
   }
 
   async #storedLocation() {

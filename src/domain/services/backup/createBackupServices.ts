@@ -15,6 +15,7 @@ import { BackupRestore } from "./BackupRestore.ts";
 import { BackupService } from "./BackupService.ts";
 import { CredentialsCompanion } from "./CredentialsCompanion.ts";
 import { DamageNews } from "./DamageNews.ts";
+import { LostGroups } from "./LostGroups.ts";
 
 type Needs = {
   files: FileSystem;
@@ -35,7 +36,13 @@ export function createBackupServices(needs: Needs) {
   const { files, secureStore, sqlite, database, credentialsMirror, preferences, groupCredentials } = needs;
   const { groupManager, documentsFolder, announceDamage, announceRestoredData } = needs;
   const downloads = new DocumentDownloadStorage({ files });
-  const backupFolder = new BackupFolder({ files, secureStore, downloads, documentsFolder });
+  const backupFolder = new BackupFolder({
+    files,
+    secureStore,
+    downloads,
+    groupCredentials,
+    documentsFolder,
+  });
   const credentials = new CredentialsCompanion({ files, secureStore, preferences, groupCredentials });
   const damageNews = new DamageNews({ groupCredentials, announce: announceDamage });
   const backups = new BackupService({
@@ -63,6 +70,7 @@ export function createBackupServices(needs: Needs) {
       announce: announceRestoredData,
     }),
     damageNews,
+    lostGroups: new LostGroups({ files, folder: backupFolder, groupCredentials, damageNews }),
     dailyBackup: new DailyBackup({ secureStore, createBackup: () => backups.createDailyBackup() }),
   };
 }

@@ -2,14 +2,31 @@ import { stat } from "node:fs/promises";
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import { makePrivate } from "../../../platform/makePrivate.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
-import { findDamage } from "../../../platform/SQLite.ts";
+import { findDamage, holdsRows } from "../../../platform/SQLite.ts";
 import { SHARED_DB_NAME } from "../../db/Database.ts";
 
 export type GroupDatabase = { shortName: string; path: string };
 
+/** What people write, collect and look up; all else comes and goes with an empty group, too. */
+const DATA_TABLES = [
+  "documents",
+  "articles",
+  "tags",
+  "conferences",
+  "dialogs",
+  "messages",
+  "document_uploads",
+  "scan_sessions",
+  "organizations",
+  "contacts",
+  "phones",
+];
+
 const GROUP_DB_RE = /^qel_([a-z0-9_-]+)\.db$/;
 /** The coarsest that file systems keep. */
 const CLOCK_TICK_MS = 2000;
+/** The size of a database that was opened and never used. */
+const PAGE_BYTES = 4096;
 const PREPARED_COPY = /\.tmp/;
 const WORKING_COPY = /^peek_|\.tmp/;
 
@@ -36,6 +53,19 @@ export async function listGroupDbFiles(files: FileSystem): Promise<GroupDatabase
 /** Null when the file can be restored. Every database of the application has recorded its version. */
 export function findDatabaseDamage(address: string) {
   return findDamage(toPath(address), { table: "schema_version" });
+}
+
+export function holdsData(address: string) {
+  return holdsRows(toPath(address), DATA_TABLES);
+}
+
+/** Whether a database is missing or has no tables, told without opening it: that would make it anew. */
+export async function isUnused(path: string) {
+  const [size = 0, logSize = 0] = await Promise.all(
+    ["", "-wal"].map(async (ending) => (await stat(toPath(path + ending)).catch(() => null))?.size ?? 0),
+  );
+  // A log that has lost its database does not bring it back.
+  return size === 0 || (size <= PAGE_BYTES && logSize === 0);
 }
 
 /**
