@@ -43,6 +43,8 @@ test("after any check, also a failed one, the next is due in its time", async ()
     [5.9, [false, false]],
     [6.1, [true, false]],
     [24.1, [true, true]],
+    // The clock was ahead when it checked.
+    [-1, [true, true]],
   ] as const) {
     clock.mockReturnValue(checkedAt + hours * HOUR_MS);
     expect(await due()).toEqual(expected);

@@ -66,11 +66,11 @@ export class DesktopUpdateService {
   }
 
   isCheckDue(lastCheckAt: number | null, now = Date.now()) {
-    return !lastCheckAt || now - lastCheckAt >= CHECK_INTERVAL_MS;
+    return !isWithin(CHECK_INTERVAL_MS, lastCheckAt, now);
   }
 
   isStartupCheckDue(lastCheckAt: number | null, now = Date.now()) {
-    return !lastCheckAt || now - lastCheckAt >= STARTUP_CHECK_GRACE_MS;
+    return !isWithin(STARTUP_CHECK_GRACE_MS, lastCheckAt, now);
   }
 
   async getSettings(platform: string): Promise<UpdateSettings> {
@@ -122,4 +122,9 @@ export class DesktopUpdateService {
 function updateKey(version: string, build: unknown) {
   const number = toBuildNumber(build);
   return number ? `${version}+${number}` : version;
+}
+
+/** A time that lies ahead comes from a clock that was wrong, and would put off every check until then. */
+function isWithin(periodMs: number, time: number | null, now: number) {
+  return time !== null && time <= now && now - time < periodMs;
 }
