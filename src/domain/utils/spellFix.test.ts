@@ -28,6 +28,12 @@ test.each([
     line: "Северо-запащный",
     fixed: "Северо-западный",
   },
+  {
+    rule: "surnames are in no list",
+    known: ["михайловн", "терентиев", "волхове", "ленинским", "поставке"],
+    line: "Михайлова и ТЕРЕНТЬЕВ с Волковой-Лещинским о поставкс",
+    fixed: "Михайлова и ТЕРЕНТЬЕВ с Волковой-Лещинским о поставке",
+  },
   { rule: "ё counts as е", known: ["расчет"], line: "расчёт", fixed: "расчёт" },
 ])("$rule: $line", async ({ known, line, fixed }) => {
   const lookup = async (words: string[]) => new Set(words.filter((word) => known.includes(word)));

@@ -7,6 +7,9 @@ export type WordBatchCheck = (words: string[]) => Promise<Set<string> | null>;
 type Candidates = { splits: string[]; substitutions: string[]; pairSubstitutions: string[] };
 
 const TOKEN = /[А-яЁё]+(?:-[А-яЁё]+)*/g;
+/** In all forms: Волков, Волковой, Ильины, Лещинскому. */
+const SURNAME_ENDING =
+  /(?:(?:[ое]в|[иы]н)(?:[аеуы]|о[йю]|ы[мх]|ыми)?|[сц]к(?:ая|ую|о[ймю]|ого|ому|и[ехй]|ими?))$/;
 const ALPHA = "абвгдежзийклмнопрстуфхцчшщъыьэюя";
 /** Letters that the recogniser takes for each other. */
 const CONF_PAIRS = new Set(["ою", "ий", "ин", "об", "ес", "тг", "ао", "шщ", "вб"]);
@@ -32,7 +35,8 @@ export async function spellFixText(text: string, isWordBatch: WordBatchCheck | n
 
 /** Replaces each word that does not exist by the one existing word that it may have been misread from. */
 export async function correctWithLookup(text: string, isWordBatch: WordBatchCheck) {
-  const words = new Set(text.match(TOKEN)?.flatMap((token) => token.split("-").map(normalForm)));
+  const parts = text.match(TOKEN)?.flatMap((token) => token.split("-")) ?? [];
+  const words = new Set(parts.filter((part) => !isLikeSurname(part)).map(normalForm));
   if (words.size === 0) return text;
   const known = await isWordBatch([...words]);
   if (!known) return text;
@@ -65,12 +69,15 @@ export async function correctWithLookup(text: string, isWordBatch: WordBatchChec
       .split("-")
       .map((part) => {
         const fix = fixes.get(normalForm(part));
-        if (!fix) return part;
+        if (!fix || isLikeSurname(part)) return part;
         return /^[А-ЯЁ]/.test(part) ? fix.charAt(0).toUpperCase() + fix.slice(1) : fix;
       })
       .join("-"),
   );
 }
+
+/** Most surnames are in no list of words, and many lie one letter away from a word that is. */
+const isLikeSurname = (word: string) => /^[А-ЯЁ]/.test(word) && SURNAME_ENDING.test(normalForm(word));
 
 const normalForm = (word: string) => word.toLowerCase().replaceAll("ё", "е");
 
