@@ -43,6 +43,11 @@ describe("DOCX", () => {
     expect(lines[0]).toBe(text.slice(0, 400));
   });
 
+  test("is read when its parts are named with backslashes", () => {
+    const file = zip({ "docProps\\core.xml": core, "word\\document.xml": "<w:p><w:t>Акт</w:t></w:p>" });
+    expect(extractDocxTextAndMeta(file)).toEqual({ lines: ["Акт"], metaTitle });
+  });
+
   test("with a damaged body still gives its title", () => {
     const file = docx("<w:p><w:t>текст</w:t></w:p>".repeat(50));
     const body = file.indexOf("word/document.xml") + "word/document.xml".length;

@@ -93,8 +93,7 @@ function sizeWithin(archive: Buffer, { localOffset, compSize }: ZipEntryRecord) 
   return Math.max(0, Math.min(compSize, archive.length - localOffset));
 }
 
-/** The entry's name with "/" between its folders; the empty text for a folder. */
+/** The entry's name; the empty text for a folder. */
 function fileName({ name }: ZipEntry) {
-  const path = name.replaceAll("\\", "/");
-  return path.endsWith("/") ? "" : path;
+  return name.endsWith("/") ? "" : name;
 }

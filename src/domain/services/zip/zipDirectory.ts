@@ -34,7 +34,8 @@ export function readDirectoryHeader(archive: Buffer, offset: number) {
   };
   return {
     record,
-    name: archive.toString("utf8", offset + 46, nameEnd),
+    // Some programs for Windows write "word\document.xml".
+    name: archive.toString("utf8", offset + 46, nameEnd).replaceAll("\\", "/"),
     nextOffset: nameEnd + archive.readUInt16LE(offset + 30) + archive.readUInt16LE(offset + 32),
   };
 }
