@@ -88,6 +88,30 @@ test("menus work by keyboard and give the focus back", async () => {
   await expect.poll(() => timesOf("page loaded 1"), POLL).toBe(2);
 });
 
+test("fields for numbers and dates take what the context menu pastes", async () => {
+  const { mainPage: page, main } = app;
+  const lastMenu = () =>
+    main(({ events }) => events.findLast((event) => event.startsWith("context menu"))?.slice(13) ?? "{}");
+  const fields = [
+    { type: "number", value: "42", text: "60", pasted: "60", canCut: true },
+    { type: "date", value: "2026-03-12", text: "05.04.2027\n", pasted: "2027-04-05" },
+    { type: "datetime-local", value: "2026-03-12T10:30", text: "05.04.2027", pasted: "2027-04-05T10:30" },
+    { type: "datetime-local", value: "", text: "05.04.2027, 9:15", pasted: "2027-04-05T09:15" },
+  ];
+  for (const { type, value, text, pasted, canCut = false } of fields) {
+    await main(({ events }) => events.splice(0));
+    await page.evaluate(`document.body.innerHTML = '<input type="${type}" value="${value}">'`);
+    await page.evaluate((copied) => navigator.clipboard.writeText(copied), text);
+    await page.press("input", "Control+A");
+    await page.click("input", { button: "right", position: { x: 10, y: 10 } });
+    await expect
+      .poll(async () => JSON.parse(await lastMenu()), POLL)
+      .toMatchObject({ canCut, canPaste: true });
+    press("Up", "Return");
+    await expect.poll(() => page.inputValue("input"), POLL).toBe(pasted);
+  }
+});
+
 test("the page stays, and what leads elsewhere is reported", async () => {
   const { mainPage: page, main } = app;
   for (const name of ["страница", "окно", "письмо"]) await page.click(`text=${name}`);

@@ -58,6 +58,7 @@ const editMenu: MenuItem[] = [
   { label: "Копировать", role: "copy" },
   { type: "separator" },
   { label: "Недоступно", isEnabled: false, run: () => note("disabled item") },
+  { label: "Вставить", role: "paste" },
 ];
 shell.setApplicationMenu([
   { label: "Файл", items: [{ label: "Выход", role: "quit" }] },

@@ -14,7 +14,7 @@ export type ShellWorld = {
  * and reports what the user does. Runs in the page as text, in a world that page scripts cannot enter.
  */
 export function watchPage(postText: (text: string) => void, tools: PageTools, portEvent: string) {
-  const { afterPage, makeCover, makeMenus } = tools;
+  const { afterPage, makeCover, makeMenus, pasteDates } = tools;
   const post = (notice: PageNotice) => postText(JSON.stringify(notice));
   const menus = makeMenus((menu, id) => post({ kind: "menu-item", menu, id }), tools);
   let pointer = { x: 0, y: 0 };
@@ -63,6 +63,7 @@ export function watchPage(postText: (text: string) => void, tools: PageTools, po
   afterPage("click", requestWindow);
   afterPage("auxclick", requestWindow);
 
+  const isDateField = pasteDates(tools);
   afterPage("contextmenu", (event) => {
     event.preventDefault();
     pointer = { x: event.clientX, y: event.clientY };
@@ -72,17 +73,19 @@ export function watchPage(postText: (text: string) => void, tools: PageTools, po
   function describeTarget(element: EventTarget | undefined) {
     const field =
       element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement ? element : null;
-    // Fields without a caret, such as check boxes, have no selection.
-    const isTextField = !!field && (field.selectionStart !== null || field.type === "email");
+    const isDate = field instanceof HTMLInputElement && isDateField(field);
+    // Fields for numbers and addresses keep their caret to themselves; check boxes and the like have none.
+    const isTextField =
+      !!field && (field.selectionStart !== null || isDate || ["number", "email"].includes(field.type));
     const isEditable =
       (isTextField && !field.readOnly && !field.disabled) ||
       (element instanceof HTMLElement && element.isContentEditable);
     const hasSelection = isTextField
-      ? field.type !== "password" && field.selectionStart !== field.selectionEnd
+      ? field.type !== "password" && getSelection()?.toString() !== ""
       : !getSelection()?.isCollapsed;
     return {
       isEditable,
-      canCut: hasSelection,
+      canCut: hasSelection && !isDate,
       canCopy: hasSelection,
       canPaste: isEditable,
       canSelectAll: true,
