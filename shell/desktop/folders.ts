@@ -2,6 +2,7 @@ import { chmodSync, mkdirSync, readFileSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import type { FolderName } from "./DesktopShell.ts";
+import { findWindowsFolder, type UserFolder } from "./windowsSystem.ts";
 
 /** The user's folders as the system names them. */
 export function findFolder(name: FolderName, appName: string, env = process.env): string {
@@ -19,17 +20,17 @@ export function findFolder(name: FolderName, appName: string, env = process.env)
     case "userData":
       return join(findFolder("appData", appName, env), isWindows ? appName : appName.toLowerCase());
     case "documents":
-      return userFolder("DOCUMENTS", "Documents");
+      return userFolder(name, "DOCUMENTS", "Documents");
     case "downloads":
-      return userFolder("DOWNLOAD", "Downloads");
+      return userFolder(name, "DOWNLOAD", "Downloads");
     case "desktop":
-      return userFolder("DESKTOP", "Desktop");
+      return userFolder(name, "DESKTOP", "Desktop");
   }
 
   /** Linux desktops name these folders in the user's language and list them in one file. */
-  function userFolder(key: string, usualName: string) {
+  function userFolder(folder: UserFolder, key: string, usualName: string) {
     const usual = join(home, usualName);
-    if (isWindows) return usual;
+    if (isWindows) return findWindowsFolder(folder) ?? usual;
     try {
       const list = readFileSync(join(findFolder("appData", appName, env), "user-dirs.dirs"), "utf8");
       const entry = new RegExp(`^XDG_${key}_DIR="(.+)"`, "m").exec(list)?.[1];

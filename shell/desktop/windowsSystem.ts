@@ -1,7 +1,36 @@
 import { spawnSync } from "node:child_process";
+import { callWindows, wideText } from "./callWindows.ts";
 
 const LOGIN_KEY = "HKCU:\\Software\\Microsoft\\Windows\\CurrentVersion\\Run";
 const LIMIT_MS = 15_000;
+
+const CURRENT_USER = 0xffffffff80000001n;
+const FOLDERS_KEY = "Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders";
+/** Under these names the registry has them. */
+const FOLDER_VALUES = {
+  desktop: "Desktop",
+  documents: "Personal",
+  downloads: "{374DE290-123F-4565-9164-39C4925E467B}",
+};
+export type UserFolder = keyof typeof FOLDER_VALUES;
+/** Who asks for a plain text gets it with its variables filled in. */
+const PLAIN_TEXT = 2;
+const PATH_BYTES = 2048;
+
+/** Where the user keeps this folder, which may be in a cloud or on another disk; null when Windows doesn't tell. */
+export function findWindowsFolder(name: UserFolder) {
+  const path = Buffer.alloc(PATH_BYTES);
+  const size = Buffer.alloc(4);
+  size.writeUInt32LE(PATH_BYTES);
+  const place = [CURRENT_USER, wideText(FOLDERS_KEY), wideText(FOLDER_VALUES[name])];
+  try {
+    const failure = callWindows("advapi32.dll", "RegGetValueW", ...place, PLAIN_TEXT, null, path, size);
+    // The size counts the zero at the end.
+    return failure ? null : path.toString("utf16le", 0, size.readUInt32LE() - 2) || null;
+  } catch {
+    return null;
+  }
+}
 
 /** Bytes that only this Windows user can turn back. */
 export function protectBytes(bytes: Buffer) {

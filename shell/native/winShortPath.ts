@@ -1,11 +1,6 @@
-const BUFFER_UNITS = 1024;
+import { callWindows, wideText } from "../desktop/callWindows.ts";
 
-type ForeignFunctions = {
-  dlopen(
-    library: string,
-    functions: Record<string, { arguments: string[]; return: string }>,
-  ): { functions: { GetShortPathNameW(path: Buffer, out: Buffer, outUnits: number): number } };
-};
+const BUFFER_UNITS = 1024;
 
 /** Takes off the prefix of an extended-length path, which many functions of the system refuse. */
 export function stripWin32Prefix(path: string) {
@@ -19,16 +14,9 @@ export function stripWin32Prefix(path: string) {
  */
 export function winShortPath(path: string) {
   try {
-    const { dlopen } = process.getBuiltinModule("node:ffi") as unknown as ForeignFunctions;
-    const { functions } = dlopen("kernel32.dll", {
-      GetShortPathNameW: { arguments: ["buffer", "buffer", "uint32"], return: "uint32" },
-    });
     const out = Buffer.alloc(BUFFER_UNITS * 2);
-    const length = functions.GetShortPathNameW(
-      Buffer.from(`${stripWin32Prefix(path)}\0`, "utf16le"),
-      out,
-      BUFFER_UNITS,
-    );
+    const asked = wideText(stripWin32Prefix(path));
+    const length = callWindows("kernel32.dll", "GetShortPathNameW", asked, out, BUFFER_UNITS);
     return length > 0 && length < BUFFER_UNITS ? out.toString("utf16le", 0, length * 2) : null;
   } catch {
     return null;
