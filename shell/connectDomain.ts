@@ -18,6 +18,7 @@ import { CHANNELS } from "./bridge/channels.ts";
 import { createChatEventSink } from "./bridge/chatEventSink.ts";
 import { registerDomainCalls } from "./bridge/domainCalls.ts";
 import type { DesktopShell } from "./desktop/DesktopShell.ts";
+import { createNativeSwitches } from "./native/nativeSwitches.ts";
 import { createShortcutsBridge } from "./native/shortcuts.ts";
 import { createPushBridge } from "./push/createPushBridge.ts";
 import { installRooms } from "./rooms/installRooms.ts";
@@ -35,6 +36,7 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
     downloadsFolder: shell.folder("downloads"),
     openPath: (path) => shell.openPath(path),
     showItemInFolder: (path) => shell.showItemInFolder(path),
+    nativeSwitches: createNativeSwitches(),
     shellVersion: () => shell.process.versions.chromium ?? null,
   });
   const speechCommands = createSpeechCommands({

@@ -14,6 +14,7 @@ export function fakeHost({ folder, encryption }: { folder: string; encryption: S
       return true;
     },
     showItemInFolder: async (path) => void shownFiles.push(path),
+    nativeSwitches: async () => [],
     shellVersion: () => null,
   };
   return { ...host, openedFiles, shownFiles };

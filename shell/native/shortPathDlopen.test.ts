@@ -9,6 +9,7 @@ let root: string;
 let source: string;
 let loaded: string[];
 let lines: string[];
+let told: Record<string, string>;
 
 /** A Windows whose loader refuses every path with letters outside ASCII. */
 beforeEach(() => {
@@ -19,6 +20,7 @@ beforeEach(() => {
   writeFileSync(join(source, "lib", "needed.dll"), "new!");
   loaded = [];
   lines = [];
+  told = {};
   vi.stubEnv("KORVAN_NATIVE_SHADOW_DIR", join(root, "shadow"));
   vi.stubEnv("APPDATA", join(root, "AppData"));
   writeFileSync(join(root, "icacls"), `#!/bin/sh\necho "$@" >> "$0.log"`, { mode: 0o755 });
@@ -30,7 +32,9 @@ beforeEach(() => {
     loaded.push(path);
     if (/[^ -~]/.test(path) || path.includes("broken")) throw new Error("error 193");
   };
-  installShortPathDlopen();
+  installShortPathDlopen((fileName, path) => {
+    told[fileName] = path;
+  });
   installShortPathDlopen();
   return () => {
     Object.defineProperty(process, "platform", { value: platform });
@@ -47,6 +51,7 @@ test("a module under a Russian name loads from a copy of its folder, made once",
   load("module.node");
   load("module.node");
   expect(loaded).toEqual([join(shadow(), "module.node"), join(shadow(), "module.node")]);
+  expect(told).toEqual({ [join(source, "module.node")]: join(shadow(), "module.node") });
   expect(readFileSync(join(shadow(), "lib", "needed.dll"), "utf8")).toBe("new!");
   expect(lines).toEqual([`[win-native-paths] ASCII-тень: ${source} → ${shadow()}`]);
 });

@@ -2,12 +2,14 @@ import { asciiShadow, isAscii, log } from "./asciiShadow.ts";
 import { winShortPath } from "./winShortPath.ts";
 
 type Load = typeof process.dlopen;
+type OnLoaded = (fileName: string, path: string) => void;
 
 /**
  * On Windows a native module does not load from a path with letters outside ASCII, as under a user profile with
- * a Russian name. This makes every load try the path's short form first, then a copy of the module's folder.
+ * a Russian name. This makes every load try the path's short form first, then a copy of the module's folder, and tells
+ * under which path it succeeded.
  */
-export function installShortPathDlopen() {
+export function installShortPathDlopen(onLoaded: OnLoaded = () => {}) {
   const standardLoad = process.dlopen as Load & { __korvanShortPath?: true };
   if (process.platform !== "win32" || standardLoad.__korvanShortPath) return;
 
@@ -15,6 +17,7 @@ export function installShortPathDlopen() {
     const loadFrom = (path: string) => {
       try {
         standardLoad(module, path, ...flags);
+        onLoaded(fileName, path);
         return null;
       } catch (error) {
         return error instanceof Error ? error : new Error(String(error));

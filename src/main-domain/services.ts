@@ -178,10 +178,14 @@ export const { activeJobs, orphanWatcher, dialogTitles, chatFlow } = createChatS
 export const documentDownloads = new DocumentDownloadRepository(() => database.groupDb());
 
 export const textLayers = new TextLayers();
-export const desktopOcr = new DesktopOcrService({ modelsFolder: join(resourcesBase(), "models", "ppocr") });
+const nativeSwitches = () => host().nativeSwitches();
+export const desktopOcr = new DesktopOcrService({
+  modelsFolder: join(resourcesBase(), "models", "ppocr"),
+  nativeSwitches,
+});
 export const fileTitles = new FileTitles({ textLayers, desktopOcr });
 export const pdfWriter = new PdfWriter();
-export const pictures = new Pictures();
+export const pictures = new Pictures({ nativeSwitches });
 export const pagePreviews = new PagePreviews({ textLayers, desktopOcr, pdfWriter, pictures });
 export const mergePages = new MergePages({ desktopOcr, pictures });
 export const workingCopies = new WorkingCopies(documentFolders);

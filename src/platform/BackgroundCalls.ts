@@ -28,8 +28,8 @@ const MAX_HEAP_MIB = 1024;
 type Options = {
   /** For the application's own data: the process may do all that the application may. */
   isTrusted?: boolean;
-  /** Native code is bound by no permissions. */
-  usesNativeCode?: boolean;
+  /** For native code, which is bound by no permissions: finds the switches with which its modules load. */
+  nativeSwitches?: () => Promise<string[]>;
   /** What the functions read outside the folder of the application. */
   readableFolder?: string;
 };
@@ -54,6 +54,7 @@ export class BackgroundCalls<Served extends Functions> {
   /** In the order in which they are taken up. */
   readonly #calls = new Map<number, WaitingCall>();
   #worker: Worker | null = null;
+  #nativeSwitches: string[] | null = null;
   #lastId = 0;
   #patience: NodeJS.Timeout | undefined;
 
@@ -69,7 +70,16 @@ export class BackgroundCalls<Served extends Functions> {
    */
   call<Name extends keyof Served & string>(limitMs: number, name: Name, ...args: Parameters<Served[Name]>) {
     return new Promise<Awaited<ReturnType<Served[Name]>>>((resolve, reject) => {
-      this.#send({ id: ++this.#lastId, name, args, limitMs, isTakenUp: false, resolve, reject });
+      const waiting = { id: ++this.#lastId, name, args, limitMs, isTakenUp: false, resolve, reject };
+      const { nativeSwitches } = this.#options;
+      if (!nativeSwitches || this.#nativeSwitches) {
+        this.#send(waiting);
+        return;
+      }
+      nativeSwitches().then((switches) => {
+        this.#nativeSwitches = switches;
+        this.#send(waiting);
+      }, reject);
     });
   }
 
@@ -92,6 +102,7 @@ export class BackgroundCalls<Served extends Functions> {
       [
         ...process.execArgv,
         ...(this.#options.isTrusted ? [] : restrictions(this.#options)),
+        ...(this.#nativeSwitches ?? []),
         `--max-old-space-size=${MAX_HEAP_MIB}`,
         fileURLToPath(this.#file),
       ],
@@ -165,12 +176,12 @@ export class BackgroundCalls<Served extends Functions> {
 
 const inodeOf = (file: URL) => statSync(file, { throwIfNoEntry: false })?.ino;
 
-function restrictions({ usesNativeCode, readableFolder }: Options) {
+function restrictions({ nativeSwitches, readableFolder }: Options) {
   return [
     "--permission",
     `--allow-fs-read=${applicationFolder}`,
     ...(readableFolder ? [`--allow-fs-read=${readableFolder}`] : []),
-    ...(usesNativeCode ? ["--allow-addons", "--disable-warning=PERM0001"] : []),
+    ...(nativeSwitches ? ["--allow-addons", "--disable-warning=PERM0001"] : []),
   ];
 }
 

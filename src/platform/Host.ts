@@ -19,6 +19,8 @@ export type Host = {
   openPath(path: string): Promise<boolean>;
   /** Shows a file selected in the system's file manager. */
   showItemInFolder(path: string): Promise<void>;
+  /** Further switches for processes that load native modules but may write nothing. */
+  nativeSwitches(): Promise<string[]>;
   /** Of the program that draws the windows; null until it has answered. */
   shellVersion(): string | null;
 };

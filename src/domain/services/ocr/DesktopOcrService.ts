@@ -16,6 +16,8 @@ export type OcrPageResult = {
   failed?: true;
 };
 
+type Needs = { modelsFolder: string; nativeSwitches?: () => Promise<string[]> };
+
 type OcrEngine = {
   recognize: (path: string, extraDeg: number) => Promise<{ lines: OcrLine[]; sharpnessZones: number[] }>;
   /** Null when the list of words is missing: texts then keep their misread words. */
@@ -34,10 +36,10 @@ export class DesktopOcrService {
   readonly #pages = new Map<string, Promise<OcrPageResult>>();
   #loading: Promise<OcrEngine> | null = null;
 
-  constructor({ modelsFolder }: { modelsFolder: string }) {
+  constructor({ modelsFolder, nativeSwitches = async () => [] }: Needs) {
     this.#modelsFolder = modelsFolder;
     this.#reader = new BackgroundCalls(new URL("recognitionProcess.ts", import.meta.url), {
-      usesNativeCode: true,
+      nativeSwitches,
       readableFolder: modelsFolder,
     });
   }

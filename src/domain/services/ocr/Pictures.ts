@@ -6,9 +6,11 @@ const DECODE_LIMIT_MS = 30_000;
 
 /** Makes of picture files what documents and screens need. All answers are null when a file gives no picture. */
 export class Pictures {
-  readonly #codec = new BackgroundCalls<PictureProcess>(new URL("pictureProcess.ts", import.meta.url), {
-    usesNativeCode: true,
-  });
+  readonly #codec: BackgroundCalls<PictureProcess>;
+
+  constructor({ nativeSwitches }: { nativeSwitches: () => Promise<string[]> }) {
+    this.#codec = new BackgroundCalls(new URL("pictureProcess.ts", import.meta.url), { nativeSwitches });
+  }
 
   /** An upright JPEG on which the frames of recognised lines fit. `extraDeg` turns it clockwise. */
   async normalizedImageForDocument(path: string, extraDeg = 0) {
