@@ -26,9 +26,6 @@ import { createWindow } from "./windows/createWindow.ts";
 import { installTabChannels } from "./windows/tabChannels.ts";
 import { WindowRegistry } from "./windows/WindowRegistry.ts";
 
-/** Under this name the installer registers the application for notifications. */
-const WINDOWS_USER_MODEL_ID = "example.korvan.desktop";
-
 const lifecycleLog = (text: string) => diagFileLog("lifecycle", text);
 
 // What needs no desktop comes first. A second start goes no further than the lock, so nothing here may touch
@@ -62,7 +59,6 @@ setDiagLogFolder(join(shell.folder("userData"), "logs"));
 const windows = new WindowRegistry();
 const coldDeeplink = extractDeeplink(shell.process.commandLine);
 
-if (platform === "win32") shell.setUserModelId(WINDOWS_USER_MODEL_ID);
 installClipboardChannel(shell);
 installBrowserChannel(shell);
 

@@ -13,8 +13,6 @@ export type DesktopShell = {
 
   /** The folders are known before the shell is ready; they are not created. */
   folder(name: FolderName): string;
-  /** The identity under which Windows shows notifications; without effect elsewhere. */
-  setUserModelId(id: string): void;
   /** Answers at once, also before the shell is ready; may be asked again after a refusal. */
   requestSingleInstanceLock(): boolean;
   releaseSingleInstanceLock(): void;

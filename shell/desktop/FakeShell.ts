@@ -55,7 +55,6 @@ export class FakeShell implements DesktopShell {
   cards: (SystemCard & { close: (isClicked: boolean) => void })[] = [];
   applicationMenu: MenuItem[] = [];
   badge: { count: number; overlayDataUrl: string | null; description: string } | null = null;
-  userModelId: string | null = null;
   exitCode: number | null = null;
 
   /** All folders lie under `folder`, each with its own name. */
@@ -92,10 +91,6 @@ export class FakeShell implements DesktopShell {
 
   folder(name: FolderName) {
     return join(this.#folderRoot, name);
-  }
-
-  setUserModelId(id: string) {
-    this.userModelId = id;
   }
 
   requestSingleInstanceLock() {

@@ -141,8 +141,6 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     clipboard,
 
     folder: (name) => findFolder(name, appName),
-    // Only notifications carry the identity.
-    setUserModelId() {},
     requestSingleInstanceLock: () => lock.request(),
     releaseSingleInstanceLock: () => lock.release(),
     registerUrlScheme: (scheme, command) => registerUrlScheme({ name: appName, iconFile }, scheme, command),

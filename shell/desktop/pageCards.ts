@@ -2,7 +2,10 @@ import type { BrowserProcess } from "./BrowserProcess.ts";
 import type { SystemCards } from "./busCards.ts";
 import { HiddenPage } from "./HiddenPage.ts";
 
-/** Those that the browser shows on Windows and macOS. The icon in the bars of these systems is the browser's own. */
+/**
+ * Those that the browser shows on Windows and macOS. They come under its own name, which no switch changes, and the icon
+ * in the bars of these systems is its own, too.
+ */
 export function createPageCards(browser: () => Promise<BrowserProcess>): SystemCards {
   const page = new HiddenPage(browser, "cards");
   return {
