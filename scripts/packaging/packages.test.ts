@@ -12,10 +12,9 @@ import {
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { text } from "node:stream/consumers";
-import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createSingleInstanceLock } from "../../shell/desktop/singleInstance.ts";
-import { changeFiles, isHalfChanged } from "../../shell/updates/changeFiles.ts";
+import { changeFiles, isHalfChanged, undoChanges } from "../../shell/updates/changeFiles.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { writeStart } from "./writeInstallation.ts";
 import { writePatch } from "./writePatch.ts";
@@ -54,7 +53,8 @@ function install(files: Record<string, string>) {
   symlinkSync(join(folder, "opt/korvan/korvan"), command);
   /** Answers what the application printed. */
   const run = (...args: string[]) => {
-    const env = { ...process.env, HOME: folder, XDG_CONFIG_HOME: folder };
+    const PATH = `${folder}:${process.env.PATH}`;
+    const env = { ...process.env, PATH, HOME: folder, XDG_CONFIG_HOME: folder };
     const child = spawn(command, args, { env, stdio: ["ignore", "pipe", "inherit"] });
     return text(child.stdout);
   };
@@ -108,19 +108,38 @@ function breakOff({ folder, resources }: { folder: string; resources: string }) 
   expect(readFileSync(join(resources, START), "utf8")).toBe("a half new application");
 }
 
-test("a start undoes an update that broke off, but never one that still runs", async () => {
+/** Gives the application a desktop whose boxes stay until somebody closes them; answers the open one's text. */
+function watchBoxes(folder: string) {
+  const file = join(folder, "box");
+  const script = `#!/bin/sh
+    trap 'kill $!; rm "${file}"; exit 1' TERM
+    echo "$*" > "${file}"
+    sleep 60 & wait`;
+  writeFileSync(join(folder, "zenity"), script, { mode: 0o755 });
+  return () => (existsSync(file) ? readFileSync(file, "utf8") : null);
+}
+
+test.each([
+  { end: "breaks off", finish: () => {} },
+  // The build that it starts has the lock at once.
+  { end: "leads to a running application", finish: undoChanges, keepsLock: true },
+])("a start waits for an update, tells so, and opens when that $end", async ({ finish, keepsLock }) => {
   const installation = install({ [START]: BUILD_133 });
   const { folder, resources, run } = installation;
+  const openBox = watchBoxes(folder);
   const lock = createSingleInstanceLock(join(folder, "korvan"));
   expect(lock.request()).toBe(true);
   breakOff(installation);
 
   const started = run();
-  await sleep(1000);
+  await expect.poll(openBox).toContain("Обновление Korvan сейчас устанавливается.");
   expect(isHalfChanged(resources)).toBe(true);
-  lock.release();
+  finish(resources);
+  if (!keepsLock) lock.release();
   expect(await started).toBe("build 133\n");
   expect(isHalfChanged(resources)).toBe(false);
+  await expect.poll(openBox).toBeNull();
+  lock.release();
 });
 
 test("a start whose files changed while it loaded them begins anew", async () => {

@@ -1,18 +1,39 @@
-import { spawnSync } from "node:child_process";
+import { execFile, spawnSync } from "node:child_process";
 import type { MessageBox } from "./DesktopShell.ts";
-import { showWindowsBox } from "./windowsSystem.ts";
+import { windowsBoxTool } from "./windowsSystem.ts";
 
 /** Nobody needs longer to read a few words, and no forgotten box keeps a process for ever. */
 export const READING_LIMIT_MS = 10 * 60 * 1000;
 
+const OPTIONS = { timeout: READING_LIMIT_MS, windowsHide: true };
+
 /** Plainer than our own box, but it needs no browser. Answers whether anybody has seen it. */
-export function showSystemBox({ title, message, detail }: MessageBox) {
+export function showSystemBox(box: MessageBox) {
+  return toolsFor(box).some(
+    ({ program, args, input }) => spawnSync(program, args, { ...OPTIONS, input }).status === 0,
+  );
+}
+
+/** Shows such a box while this process goes on, until its user or the signal closes it. */
+export async function openSystemBox(box: MessageBox, signal: AbortSignal) {
+  for (const { program, args, input } of toolsFor(box)) {
+    const isSeen = await new Promise<boolean>((resolve) => {
+      const tool = execFile(program, args, { ...OPTIONS, signal }, (error) => resolve(!error));
+      // One that is missing takes no input.
+      tool.stdin?.on("error", () => {}).end(input);
+    });
+    if (isSeen || signal.aborted) return;
+  }
+}
+
+/** The best one first; most desktops lack some of them. */
+function toolsFor({ title, message, detail }: MessageBox) {
   const text = `${message}\n\n${detail}`;
-  if (process.platform === "win32") return showWindowsBox(title, text, READING_LIMIT_MS);
-  const tools = [
-    ["zenity", "--info", "--no-markup", "--width=420", `--title=${title}`, `--text=${text}`],
-    ["kdialog", `--title=${title}`, `--msgbox=${text}`],
-    ["notify-send", title, text],
-  ] as const;
-  return tools.some(([tool, ...args]) => spawnSync(tool, args, { timeout: READING_LIMIT_MS }).status === 0);
+  if (process.platform === "win32") return [windowsBoxTool(title, text)];
+  const zenity = ["--info", "--no-markup", "--width=420", `--title=${title}`, `--text=${text}`];
+  return [
+    { program: "zenity", args: zenity, input: "" },
+    { program: "kdialog", args: [`--title=${title}`, `--msgbox=${text}`], input: "" },
+    { program: "notify-send", args: [title, text], input: "" },
+  ];
 }

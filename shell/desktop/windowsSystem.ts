@@ -70,16 +70,11 @@ export function createLoginItem(name: string, executable: string) {
   };
 }
 
-/** Whether the user has seen and closed the box. */
-export function showWindowsBox(title: string, text: string, limitMs: number) {
+/** The tool that shows a box until the user closes it. */
+export function windowsBoxTool(title: string, text: string) {
   const script = `Add-Type -AssemblyName System.Windows.Forms
      [System.Windows.Forms.MessageBox]::Show($in.text, $in.title) | Out-Null`;
-  try {
-    runPowerShell(script, { title, text }, limitMs);
-    return true;
-  } catch {
-    return false;
-  }
+  return powerShell(script, { title, text });
 }
 
 export function registerWindowsUrlScheme(scheme: string, command: string) {
@@ -96,27 +91,28 @@ const protection = (action: "Protect" | "Unprotect") =>
    $bytes = [Convert]::FromBase64String($in.bytes)
    [Convert]::ToBase64String([Security.Cryptography.ProtectedData]::${action}($bytes, $null, 'CurrentUser'))`;
 
-/** The script finds `values` in `$in`; they come as data, so no text in them can act as a command. */
-function runPowerShell(script: string, values: Record<string, string>, limitMs = LIMIT_MS) {
-  const { status, stdout, stderr, error } = spawnSync(
-    "powershell.exe",
-    [
-      "-NoProfile",
-      "-NonInteractive",
-      "-Command",
-      `$ErrorActionPreference = 'Stop'
-       $text = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String([Console]::In.ReadLine()))
-       $in = $text | ConvertFrom-Json
-       ${script}`,
-    ],
-    {
-      input: `${Buffer.from(JSON.stringify(values)).toString("base64")}\n`,
-      encoding: "utf8",
-      timeout: limitMs,
-      windowsHide: true,
-    },
-  );
+function runPowerShell(script: string, values: Record<string, string>) {
+  const { program, args, input } = powerShell(script, values);
+  const { status, stdout, stderr, error } = spawnSync(program, args, {
+    input,
+    encoding: "utf8",
+    timeout: LIMIT_MS,
+    windowsHide: true,
+  });
   if (error) throw error;
   if (status !== 0) throw new Error(`Windows refused: ${stderr.trim()}`);
   return stdout.trim();
+}
+
+/** The script finds `values` in `$in`; they come as data, so no text in them can act as a command. */
+function powerShell(script: string, values: Record<string, string>) {
+  const command = `$ErrorActionPreference = 'Stop'
+    $text = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String([Console]::In.ReadLine()))
+    $in = $text | ConvertFrom-Json
+    ${script}`;
+  return {
+    program: "powershell.exe",
+    args: ["-NoProfile", "-NonInteractive", "-Command", command],
+    input: `${Buffer.from(JSON.stringify(values)).toString("base64")}\n`,
+  };
 }

@@ -1,7 +1,7 @@
 import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
 import { CHANNELS } from "../bridge/channels.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
-import { findInstallation } from "../updates/updateMarks.ts";
+import { findInstallation, INSTALLING_BOX } from "../updates/updateMarks.ts";
 import { createWindow } from "../windows/createWindow.ts";
 import { raise, type WindowRegistry } from "../windows/WindowRegistry.ts";
 import { extractDeeplink } from "./commandLine.ts";
@@ -18,11 +18,7 @@ export function takeSingleInstanceLock(shell: DesktopShell) {
     return true;
   }
   if (findInstallation(shell.folder("userData"))) {
-    shell.showBlockingMessageBox({
-      title: "Устанавливается обновление",
-      message: "Обновление Korvan сейчас устанавливается.",
-      detail: "Обычно это занимает одну–две минуты — приложение откроется само. Ничего нажимать не нужно.",
-    });
+    shell.showBlockingMessageBox(INSTALLING_BOX);
   }
   return false;
 }

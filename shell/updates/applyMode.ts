@@ -57,7 +57,7 @@ export function runApplyMode(options: Options) {
 }
 
 /** The application that has started this process may still be ending. */
-export function waitForLock(lock: Options["lock"], limitMs: number) {
+function waitForLock(lock: Options["lock"], limitMs: number) {
   const startedAt = Date.now();
   while (!lock.request()) {
     if (Date.now() - startedAt >= limitMs) return false;

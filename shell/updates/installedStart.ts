@@ -1,14 +1,16 @@
 import { spawn } from "node:child_process";
 import { statSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { findFolder } from "../desktop/folders.ts";
 import { createSingleInstanceLock } from "../desktop/singleInstance.ts";
-import { showSystemBox } from "../desktop/systemBox.ts";
+import { openSystemBox, showSystemBox } from "../desktop/systemBox.ts";
 import { hasSwitch } from "../startup/commandLine.ts";
 import { installedProgram } from "../startup/installedProgram.ts";
-import { logUpdate, runApplyMode, waitForLock } from "./applyMode.ts";
+import { logUpdate, runApplyMode } from "./applyMode.ts";
 import { isHalfChanged, undoChanges } from "./changeFiles.ts";
+import { INSTALLING_BOX } from "./updateMarks.ts";
 
 // What an installed application runs first. The package puts it, with all that it imports, into one file outside
 // `resources`: patches change everything in there, and this must work when one of them broke off.
@@ -19,6 +21,7 @@ process.title = "korvan";
 const APPLY_SWITCH = "--apply-update";
 /** Far longer than an update takes to change the files. */
 const UPDATE_LIMIT_MS = 60_000;
+const PAUSE_MS = 500;
 
 const installationFolder = import.meta.dirname;
 const resourcesPath = join(installationFolder, "resources");
@@ -29,7 +32,7 @@ const lock = createSingleInstanceLock(userDataFolder);
 if (hasSwitch(process.argv, APPLY_SWITCH)) {
   const patchPath = process.argv[process.argv.indexOf(APPLY_SWITCH) + 1];
   process.exitCode = runApplyMode({ patchPath, resourcesPath, userDataFolder, executable, lock });
-} else if (isHalfChanged(resourcesPath) && !finishUpdate()) {
+} else if (isHalfChanged(resourcesPath) && !(await finishUpdate())) {
   showSystemBox({
     title: "Korvan",
     message: "Обновление Korvan ещё не закончено, поэтому приложение пока не открывается.",
@@ -43,10 +46,11 @@ if (hasSwitch(process.argv, APPLY_SWITCH)) {
 }
 
 /** Waits for an update that is still running, and undoes one that broke off. */
-function finishUpdate() {
-  if (!waitForLock(lock, UPDATE_LIMIT_MS)) return false;
+async function finishUpdate() {
+  if (!lock.request()) await waitForUpdate();
   try {
     if (!isHalfChanged(resourcesPath)) return true;
+    if (!lock.request()) return false;
     const notRestored = undoChanges(resourcesPath);
     logUpdate(userDataFolder, JSON.stringify({ undone: notRestored.length === 0, notRestored }));
     return notRestored.length === 0;
@@ -56,6 +60,16 @@ function finishUpdate() {
   } finally {
     lock.release();
   }
+}
+
+/** Meanwhile the user learns why nothing opens. */
+async function waitForUpdate() {
+  const ended = new AbortController();
+  void openSystemBox(INSTALLING_BOX, ended.signal);
+  const deadline = Date.now() + UPDATE_LIMIT_MS;
+  // The new build, started by the update, can have the lock before this start gets it.
+  while (isHalfChanged(resourcesPath) && !lock.request() && Date.now() < deadline) await sleep(PAUSE_MS);
+  ended.abort();
 }
 
 async function startApplication() {

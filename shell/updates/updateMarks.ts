@@ -3,6 +3,13 @@ import { readStateFile } from "../startup/stateFile.ts";
 
 // By these files the starts of the application tell each other of an update.
 
+/** What a start tells its user while the files are being changed. */
+export const INSTALLING_BOX = {
+  title: "Устанавливается обновление",
+  message: "Обновление Korvan сейчас устанавливается.",
+  detail: "Обычно это занимает одну–две минуты — приложение откроется само. Ничего нажимать не нужно.",
+};
+
 /** An older mark was left behind. */
 export const INSTALLING_MS = 120_000;
 
