@@ -6,7 +6,8 @@ import { spawnSync } from "node:child_process";
  * @param {string[]} names
  */
 export function installDebianPackages(names) {
-  if (process.getuid?.() !== 0 || spawnSync("apt-get", ["--version"]).status !== 0) return;
+  const { getuid = () => -1 } = process;
+  if (getuid() !== 0 || spawnSync("apt-get", ["--version"]).status !== 0) return;
   console.log(`Installing ${names.join(", ")} (once) …`);
   const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
   for (const args of [["update"], ["install", "-y", "--no-install-recommends", ...names]]) {
