@@ -22,6 +22,7 @@ import { createNativeSwitches } from "./native/nativeSwitches.ts";
 import { createShortcutsBridge } from "./native/shortcuts.ts";
 import { createPushBridge } from "./push/createPushBridge.ts";
 import { installRooms } from "./rooms/installRooms.ts";
+import { followSystemProxy } from "./startup/followSystemProxy.ts";
 import { createUpdaterBridge } from "./updates/createUpdaterBridge.ts";
 import { createVoiceLog } from "./voice/createVoiceLog.ts";
 import { createSpeechCommands } from "./voice/speechCommands.ts";
@@ -30,6 +31,7 @@ import type { WindowRegistry } from "./windows/WindowRegistry.ts";
 
 /** Gives the domain layer what only the main process has, and the windows a road to it. */
 export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
+  followSystemProxy();
   installHost({
     encryption: shell.encryption,
     documentsFolder: shell.folder("documents"),

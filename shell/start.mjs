@@ -4,6 +4,17 @@ import { enableCompileCache } from "node:module";
 import { homedir } from "node:os";
 import { join } from "node:path";
 
+// Companies add authorities of their own to the system's. The runtime reads those beside the start, where nobody has to
+// wait for them, but only when it knows from the beginning that they count.
+if (process.env.NODE_USE_SYSTEM_CA !== "1" && process.platform !== "win32") {
+  process.env.NODE_USE_SYSTEM_CA = "1";
+  process.execve(
+    process.execPath,
+    [process.execPath, ...process.execArgv, ...process.argv.slice(1)],
+    process.env,
+  );
+}
+
 // Every account of the computer can list the processes, and a link may invite whoever knows it.
 process.title = "korvan";
 // Nothing may switch off the check of certificates, neither here nor in the processes that inherit these values.

@@ -9,6 +9,7 @@ const { platform, arch } = process;
 /** Works wherever the folder lies, also when it is called through a link. */
 const LAUNCHER = `#!/bin/sh
 folder=$(dirname "$(readlink -f "$0")")
+export NODE_USE_SYSTEM_CA=1
 exec "$folder/node" "$folder/start.mjs" "$@"
 `;
 

@@ -1,6 +1,9 @@
 import { generateKeyPairSync, hash, type KeyObject, randomBytes, sign } from "node:crypto";
+import { MAKER_ADDRESS, PUSH_ADDRESS } from "../../src/domain/utils/settings.ts";
 
 const DAY_MS = 24 * 60 * 60 * 1000;
+/** A proxy may lead here in place of the real servers. */
+const HOSTS = ["localhost", ...[MAKER_ADDRESS, PUSH_ADDRESS].map((address) => new URL(address).hostname)];
 
 /**
  * A certificate authority of its own and a server certificate for this machine, made anew at every start:
@@ -29,7 +32,10 @@ export function createCertificates() {
     signingKey: authority.privateKey,
     extensions: [
       // Subject alternative names: clients look at these only, never at the subject.
-      extension("551d11", sequence(bytes(0x87, hex("7f000001")), bytes(0x82, Buffer.from("localhost")))),
+      extension(
+        "551d11",
+        sequence(bytes(0x87, hex("7f000001")), ...HOSTS.map((host) => bytes(0x82, Buffer.from(host)))),
+      ),
       extension("551d25", sequence(oid("2b06010505070301"))), // extended key usage: server
     ],
   });
