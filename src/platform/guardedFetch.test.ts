@@ -53,3 +53,11 @@ test("redirects in a circle end", async () => {
   await expect(guardedFetch(service.origin)).rejects.toThrow("more than 5 redirects");
   expect(service.log).toHaveLength(6);
 });
+
+test("a certificate that nobody vouches for is named as the reason", async () => {
+  const service = await startService();
+  onTestFinished(() => service.stop());
+  setDefaultCACertificates([]);
+  const reason = "certificate refused (UNABLE_TO_VERIFY_LEAF_SIGNATURE)";
+  await expect(guardedFetch(service.origin)).rejects.toThrow(new TypeError(reason));
+});

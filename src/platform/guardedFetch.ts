@@ -33,7 +33,7 @@ export async function guardedFetch(url: string, request: GuardedRequest = {}): P
       ...parts,
       ...(typeof body === "function" ? streamed(body) : { body }),
       redirect: "manual",
-    });
+    }).catch(failNamingCertificate);
     const target = targetOf(response, url);
     if (!target) return response;
 
@@ -45,6 +45,12 @@ export async function guardedFetch(url: string, request: GuardedRequest = {}): P
     request = redirected(request, { status, from: new URL(url), to: target });
     url = target.href;
   }
+}
+
+/** `fetch` says the same of a certificate that it refuses and of a server that is down. */
+function failNamingCertificate(error: unknown): never {
+  const { code } = ((error as Error | null)?.cause ?? {}) as { code?: string };
+  throw /CERT|SIGNATURE/.test(code ?? "") ? new TypeError(`certificate refused (${code})`) : error;
 }
 
 /** The types are those of browsers, whose `fetch` takes no bytes that are made while it sends. */

@@ -45,7 +45,7 @@ export async function rawFetch(url: string, request: RequestParts, timeoutMs = D
       console.warn(`[SavrionClient] TIMEOUT after ${elapsed()} (limit ${timeoutMs}ms): ${method} ${address}`);
       throw new NetworkError(`Request timed out after ${timeoutMs}ms: ${address}`);
     }
-    // The message of `fetch` is the same for a server that is down and for a certificate that nobody knows.
+    // The message of `fetch` is the same for a server that is down and for a name that nobody knows.
     const { cause } = error as Error;
     const { code } = (cause ?? {}) as { code?: string };
     console.warn(
