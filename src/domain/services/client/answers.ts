@@ -4,18 +4,29 @@ import { ClientError, NetworkError, OversizedAnswer, ServerError } from "../../u
 import { badGateway, withoutSecrets } from "./transport.ts";
 
 const READ_TIMEOUT_MS = 60_000;
+/** Some bytes every second keep a read alive for ever, so a whole answer has a limit, too. */
+const ANSWER_TIMEOUT_MS = 120_000;
+/** Added to that limit by what has arrived: a large list may come over a slow line. */
+const MS_PER_BYTE = 1;
 const MAX_ANSWER_BYTES = 64 * 1024 ** 2;
 const MAX_ERROR_BYTES = 64 * 1024;
 const DETAIL_LENGTH = 2000;
 
-/** The whole body, unpacked. The time limit is for each read, so a slow download that keeps coming is never cut. */
+type TimeLimits = {
+  /** Of each read. */
+  timeoutMs?: number;
+  /** Of the whole body, as long as little of it comes. */
+  totalMs?: number;
+};
+
+/** The whole body, unpacked. Without `totalMs` a slow download that keeps coming is never cut. */
 export async function bufferWithTimeout(
   response: Response,
-  { maxBytes = MAX_DOWNLOAD_BYTES, timeoutMs = READ_TIMEOUT_MS } = {},
+  { maxBytes = MAX_DOWNLOAD_BYTES, ...limits }: TimeLimits & { maxBytes?: number } = {},
 ) {
   const pieces: Uint8Array[] = [];
   let size = 0;
-  for await (const piece of piecesOf(response, timeoutMs)) {
+  for await (const piece of piecesOf(response, limits)) {
     size += piece.length;
     if (size > maxBytes) {
       throw new OversizedAnswer(`Server 502: an answer of more than ${maxBytes} bytes`, { status: 502 });
@@ -28,7 +39,8 @@ export async function bufferWithTimeout(
 /** The parsed answer; its text when it is not JSON, null when there is none. */
 export async function readAnswer(response: Response): Promise<unknown> {
   if (response.status === 204) return null;
-  const body = await bufferWithTimeout(response, { maxBytes: MAX_ANSWER_BYTES });
+  const limits = { maxBytes: MAX_ANSWER_BYTES, totalMs: ANSWER_TIMEOUT_MS };
+  const body = await bufferWithTimeout(response, limits);
   // `TextDecoder` takes thirty times as long over Russian texts, and every window waits meanwhile.
   const text = body.toString().replace(/^\uFEFF/, "");
   if (text === "") return null;
@@ -78,7 +90,7 @@ async function readErrorText(response: Response) {
   const pieces: Uint8Array[] = [];
   let size = 0;
   try {
-    for await (const piece of piecesOf(response, READ_TIMEOUT_MS)) {
+    for await (const piece of piecesOf(response, { totalMs: ANSWER_TIMEOUT_MS })) {
       pieces.push(piece);
       size += piece.length;
       if (size >= MAX_ERROR_BYTES) break;
@@ -91,13 +103,18 @@ async function readErrorText(response: Response) {
 }
 
 /** Whoever stops reading ends the transfer. */
-async function* piecesOf(response: Response, timeoutMs: number) {
+async function* piecesOf(
+  response: Response,
+  { timeoutMs = READ_TIMEOUT_MS, totalMs = Number.POSITIVE_INFINITY }: TimeLimits,
+) {
   const reader = response.body?.getReader();
   if (!reader) return;
   const cancel = () => reader.cancel().catch(() => {});
-  let isStalled = false;
+  const startedAt = performance.now();
+  let size = 0;
+  let passedLimitMs: number | null = null;
   const timer = setTimeout(() => {
-    isStalled = true;
+    passedLimitMs = timeoutMs;
     // Ends the waiting read as well.
     cancel();
   }, timeoutMs);
@@ -105,6 +122,12 @@ async function* piecesOf(response: Response, timeoutMs: number) {
     for (;;) {
       const { done, value } = await reader.read();
       if (done) break;
+      size += value.length;
+      const limitMs = totalMs + size * MS_PER_BYTE;
+      if (performance.now() - startedAt > limitMs) {
+        passedLimitMs = limitMs;
+        break;
+      }
       timer.refresh();
       yield value;
     }
@@ -116,10 +139,10 @@ async function* piecesOf(response: Response, timeoutMs: number) {
     clearTimeout(timer);
     cancel();
   }
-  if (isStalled) {
+  if (passedLimitMs !== null) {
     const address = withoutSecrets(response.url);
-    console.warn(`[SavrionClient] body TIMEOUT (limit ${timeoutMs}ms): ${address}`);
-    throw new NetworkError(`Request timed out after ${timeoutMs}ms: ${address}`);
+    console.warn(`[SavrionClient] body TIMEOUT (limit ${passedLimitMs}ms): ${address}`);
+    throw new NetworkError(`Request timed out after ${passedLimitMs}ms: ${address}`);
   }
 }
 

@@ -6,7 +6,7 @@ import type { Switch } from "../../../../testing/service/Switch.ts";
 import { startService } from "../../../../testing/service/startService.ts";
 import { startClient } from "../../../../testing/startClient.ts";
 import { withWindowGroup } from "../groups/WindowGroupContext.ts";
-import { bufferWithTimeout } from "./answers.ts";
+import { bufferWithTimeout, readAnswer } from "./answers.ts";
 
 const PAGE = `<html><h1>502 Bad Gateway</h1>${"long ".repeat(1000)}</html>`;
 
@@ -145,6 +145,27 @@ test("a body that stands still ends with an error after the limit for one read",
     name: "NetworkError",
     message: `Request timed out after 50ms: ${service.origin}/api/groups/validate/sales`,
   });
+});
+
+test("an answer may come slowly, but not drip for ever", async () => {
+  let now = 0;
+  vi.spyOn(performance, "now").mockImplementation(() => now);
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  /** Every two seconds some bytes, for half an hour. */
+  const answerOf = (bytes: number) => {
+    let left = 900;
+    return new Response(
+      new ReadableStream({
+        pull(body) {
+          now += 2000;
+          if (left-- > 0) body.enqueue(new Uint8Array(bytes).fill(32));
+          else body.close();
+        },
+      }),
+    );
+  };
+  expect(await readAnswer(answerOf(2000))).toHaveLength(900 * 2000);
+  await expect(readAnswer(answerOf(1))).rejects.toThrow(/^Request timed out/);
 });
 
 test("each call goes to its own group, and to none when that is not connected", async () => {

@@ -23,6 +23,7 @@ type Options = {
 const MIN_FREE_DISK = 100 * 1024 * 1024;
 const PROGRESS_EMIT_MS = 400;
 const MAX_MANIFEST_BYTES = 1024 * 1024;
+const MANIFEST_LIMIT_MS = 60_000;
 
 /** Brings every file of a package that is not here yet. */
 export async function downloadBundle({ root, folder, signal, tell }: Options) {
@@ -73,7 +74,8 @@ async function bringFile(
 }
 
 async function fetchJson(url: string, signal: AbortSignal): Promise<unknown> {
-  const text = await fetchFromMaker(url, { signal }, async (status, pieces) => {
+  const limited = AbortSignal.any([signal, AbortSignal.timeout(MANIFEST_LIMIT_MS)]);
+  const text = await fetchFromMaker(url, { signal: limited }, async (status, pieces) => {
     if (status !== 200) throw new ServerError(`HTTP ${status} for ${url}`, { status });
     const body: Uint8Array[] = [];
     let size = 0;
