@@ -46,6 +46,15 @@ test("a desktop shortcut can be started, replaces an older one and can be remove
   });
 });
 
+test("the menu entry of the package is known, wherever the system keeps it", async () => {
+  const isInstalled = async () => (await createShortcutsBridge(makeShell()).status()).menu?.isInstalled;
+  vi.stubEnv("XDG_DATA_DIRS", `/nowhere:${folder}/share`);
+  expect(await isInstalled()).toBe(false);
+  mkdirSync(join(folder, "share/applications"), { recursive: true });
+  writeFileSync(join(folder, "share/applications/korvan.desktop"), "");
+  expect(await isInstalled()).toBe(true);
+});
+
 test("an unusual path stays one word of the command", async () => {
   const executable = "/home/Анна Б/100%/$a\\korvan";
   await createShortcutsBridge(makeShell({ executable })).set({ place: "menu", action: "create" });

@@ -43,7 +43,7 @@ export function createShortcutsBridge(shell: DesktopShell): ShortcutsTransport {
     return {
       platform,
       desktop: { exists: existsSync(files.desktop) },
-      menu: { exists: existsSync(files.menu) },
+      menu: { exists: existsSync(files.menu), isInstalled: platform === "linux" && hasInstalledEntry() },
       labels: { desktop: "На рабочем столе", menu: isWindows ? "В меню «Пуск»" : "В меню приложений" },
       taskbar: await taskbarStatus(),
       autostart: autostartStatus(),
@@ -132,6 +132,11 @@ async function writeExecutable(file: string, text: string) {
   await writeFile(file, text);
   // Also for a file that was there before, which keeps its permissions.
   await chmod(file, 0o755);
+}
+
+function hasInstalledEntry() {
+  const folders = process.env.XDG_DATA_DIRS || "/usr/local/share:/usr/share";
+  return folders.split(":").some((folder) => existsSync(join(folder, "applications", DASH_ID)));
 }
 
 /** The ids in GNOME's dash, in their order; null where there is no such dash. */

@@ -26,7 +26,8 @@ export type ShortcutsTransport = {
 export type ShortcutsStatus = {
   platform?: string;
   desktop?: { exists: boolean };
-  menu?: { exists: boolean };
+  /** With `isInstalled` the application's package has put an entry there for everybody. */
+  menu?: { exists: boolean; isInstalled: boolean };
   /** Names of the two places for the user. */
   labels?: { desktop: string; menu: string };
   /** Where the desktop lets no program pin itself, the hint tells the user how he does it. */

@@ -191,6 +191,14 @@ test("the offer of shortcuts creates what is missing, and comes until it is answ
   expect(await payloads(page, "shortcuts.status")).toEqual([]);
 });
 
+test("where the package has made a menu entry, no other is offered", async () => {
+  const menu = { exists: false, isInstalled: true };
+  const page = await openHub({ "shortcuts.status": { data: { ...SHORTCUTS, menu } } });
+  const offer = dialog(page, "Закрепить приложение");
+  await offer.getByText("На рабочем столе").waitFor();
+  expect(await offer.getByText("В меню приложений").count()).toBe(0);
+});
+
 test("what an old build lacks is told until it was read, and stays in the settings", async () => {
   const page = await openSettings({ "updates.getState": { data: { channel: "windows-ia32" } } });
   await page.getByText("Эта версия приложения собрана для 32-битных систем.").waitFor();

@@ -110,10 +110,9 @@ export function ShortcutOfferModal() {
 /** What is missing is chosen beforehand. Null where the application cannot create shortcuts. */
 function offerRows({ labels, desktop, menu, taskbar }: Answer<"shortcuts.status">): Row[] | null {
   if (!labels) return null;
-  const rows: Row[] = [
-    { place: "desktop", label: labels.desktop, isChosen: !desktop?.exists },
-    { place: "menu", label: labels.menu, isChosen: !menu?.exists },
-  ];
+  const rows: Row[] = [{ place: "desktop", label: labels.desktop, isChosen: !desktop?.exists }];
+  // A second entry beside that of the package would stay when the package is removed.
+  if (!menu?.isInstalled) rows.push({ place: "menu", label: labels.menu, isChosen: !menu?.exists });
   if (taskbar?.supported) rows.push({ place: "taskbar", label: "В панели задач", isChosen: !taskbar.pinned });
   return rows;
 }
