@@ -65,8 +65,9 @@ async function makeDebianPackage(folder: string, { version, build }: { version: 
     Maintainer: "Korvan <support@korvan.example>",
     "Installed-Size": size,
     Depends: DEPENDS.join(", "),
-    // Brings Russian texts of date fields and file dialogs, which the other browsers have already.
-    Recommends: `chromium-l10n | ${BROWSERS}`,
+    // The first brings Russian texts of date fields and file dialogs, which the other browsers have already; the second
+    // shows the desktop's own file dialog, which takes files at a double click.
+    Recommends: `chromium-l10n | ${BROWSERS}, zenity | kdialog`,
     Section: "misc",
     Priority: "optional",
     Description: "Настольное приложение Korvan",
