@@ -76,5 +76,5 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   // The databases open while the first window does. What fails here is tried again by the first command, which can
   // tell of it.
   initDomain().catch(() => {});
-  return { dispatch, updaterBridge, isInConference };
+  return { dispatch, updaterBridge };
 }

@@ -19,7 +19,6 @@ import { installQuitWatchdog } from "./startup/quitWatchdog.ts";
 import { setRuntimeDirs, setRuntimeFacts } from "./startup/runtimeEnvironment.ts";
 import { takeSingleInstanceLock, welcomeSecondStarts } from "./startup/singleInstance.ts";
 import { startBackgroundSync } from "./sync/backgroundSync.ts";
-import { askForRestartWhenReplaced } from "./updates/installedBuild.ts";
 import { buildAppMenu } from "./windows/appMenu.ts";
 import { CONTENT_SECURITY_POLICY } from "./windows/contentSecurityPolicy.ts";
 import { createWindow } from "./windows/createWindow.ts";
@@ -85,7 +84,7 @@ async function openApplication() {
 
   setRuntimeFacts(shell, buildInfo);
   buildAppMenu(shell, buildInfo.build);
-  const { dispatch, updaterBridge, isInConference } = connectDomain(shell, windows);
+  const { dispatch, updaterBridge } = connectDomain(shell, windows);
   installTabChannels(shell, windows);
   installBadgeChannel(shell);
   installFilePicker(shell);
@@ -108,7 +107,6 @@ async function openApplication() {
   // The lists show what is stored here until a later refresh succeeds.
   dispatch("chat.startupPull").catch(() => {});
   void updaterBridge.start();
-  if (isInstalled) askForRestartWhenReplaced(shell, isInConference);
 }
 
 /** Without its data folder or its windows the application is of no use to anybody. */

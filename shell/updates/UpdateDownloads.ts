@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { freeDiskBytes } from "../../src/domain/services/freeDiskBytes.ts";
@@ -9,6 +10,7 @@ import { errorMessage } from "../../src/domain/utils/errorMessage.ts";
 import { failureText, isCertificateRefused } from "../../src/domain/utils/humanizeError.ts";
 import { isDiskFull } from "../../src/domain/utils/isDiskFull.ts";
 import { resolveUpdateFileUrl } from "../../src/domain/utils/updateHostGuard.ts";
+import { removeIfPossible } from "./applyUpdate.ts";
 import { downloadToFile } from "./downloadToFile.ts";
 import { fileSize, type StoredUpdate } from "./StoredUpdate.ts";
 
@@ -39,6 +41,8 @@ type Offer = {
 type FindManifest = () => Promise<UpdateManifest | null>;
 
 const FREE_SPACE_MARGIN = 100 * 1024 * 1024;
+/** For a file whose size nobody has told: several times what a package has. */
+const MAX_UNTOLD_BYTES = 2 * 1024 ** 3;
 const STALL_TIMEOUT_MS = 90_000;
 /** One name for all, so that a download that was killed leaves nothing for long. */
 const DRAFT = "korvan-update.part";
@@ -57,6 +61,16 @@ export class UpdateDownloads {
 
   get isRunning() {
     return this.#running !== null;
+  }
+
+  /** Whether the application has ended during its last download. */
+  get wasCutOff() {
+    return existsSync(join(this.#options.folder, DRAFT));
+  }
+
+  /** What that download has left is of no use when nothing is offered any more. */
+  forgetCutOff() {
+    removeIfPossible(join(this.#options.folder, DRAFT));
   }
 
   /** Null while no download runs. */
@@ -128,7 +142,7 @@ export class UpdateDownloads {
 
   async #fetch(url: string, target: string, offer: Offer) {
     const { folder, userAgent, sendEvent } = this.#options;
-    await requireSpace(folder, offer.size);
+    const maxBytes = await requireSpace(folder, offer.size);
     try {
       return await downloadToFile({
         url,
@@ -137,6 +151,7 @@ export class UpdateDownloads {
         userAgent,
         sha256: offer.sha256,
         expectedBytes: offer.size,
+        maxBytes,
         stallMs: this.#stallMs,
         onProgress: (progress) => {
           this.#lastProgress = progress;
@@ -201,11 +216,12 @@ async function isWhole(path: string, sha256: string | null) {
   return sha256 !== null && fileSize(path) > 0 && (await sha256File(path)) === sha256;
 }
 
+/** Answers how much the file may take. */
 async function requireSpace(folder: string, size: number) {
-  if (size === 0) return;
+  if (size === 0) return MAX_UNTOLD_BYTES;
   const needed = Math.ceil(size * 1.1) + FREE_SPACE_MARGIN;
   const free = await freeDiskBytes(folder);
-  if (free >= needed) return;
+  if (free >= needed) return needed;
   const inGigabytes = (bytes: number) => (bytes / 1024 ** 3).toFixed(1).replace(".", ",");
   throw new Error(
     `На диске мало места: для обновления нужно около ${inGigabytes(needed)} ГБ, свободно ` +

@@ -1,6 +1,14 @@
 import { createHash } from "node:crypto";
-import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from "node:fs";
+import { dirname, join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { offerUpdate } from "../../testing/service/updates.ts";
 import { loadDomain } from "../../testing/startDomain.ts";
@@ -13,7 +21,12 @@ beforeEach(() => {
 });
 
 /** The updater of build 133, on a computer that keeps its files between starts. */
-async function startUpdater({ platform = "linux", build = 133, folder = temporaryFolder() } = {}) {
+async function startUpdater({
+  platform = "linux",
+  build = 133,
+  folder = temporaryFolder(),
+  isInstalled = false,
+} = {}) {
   const service = await startTrustedService();
   vi.stubEnv("KORVAN_APP_VERSION", "0.2.3");
   vi.stubEnv("KORVAN_APP_BUILD", String(build));
@@ -32,6 +45,7 @@ async function startUpdater({ platform = "linux", build = 133, folder = temporar
       folder,
       platform: platform as NodeJS.Platform,
       appVersion: "0.2.3",
+      isInstalled,
       executable: program(join(folder, "korvan")),
     });
     const updater = createUpdaterBridge({
@@ -74,6 +88,7 @@ const readIfThere = (path: string) => (existsSync(path) ? readFileSync(path, "ut
 
 const REFUSED = "Ссылка обновления отклонена: недоверенный адрес";
 const BROKEN = "Не удалось скачать — нет соединения с сервером обновлений. Проверьте интернет.";
+const TOO_LARGE = "Файл обновления больше, чем объявил сервер, — скачивание остановлено";
 const DAMAGED = "Контрольная сумма файла не совпала — скачивание повреждено";
 
 test("a check tells what it has found, and one that fails forgets the offer before", async () => {
@@ -130,6 +145,7 @@ test("a download that fails leaves the good file, and the next try brings the ne
       "Скачивание остановилось — данные перестали приходить. Проверьте интернет и попробуйте ещё раз.",
     ],
     [{ status: 200, body: "something else" }, DAMAGED],
+    [{ status: 200, body: Buffer.alloc(content.length + 105 * 1024 ** 2) }, TOO_LARGE],
     [{ status: 302, headers: { Location: "https://elsewhere.example/korvan.deb" } }, REFUSED],
     [{ status: 503 }, "Сервер обновлений вернул ошибку (503). Попробуйте позже."],
   ] as const) {
@@ -153,6 +169,50 @@ test("a download that fails leaves the good file, and the next try brings the ne
   const requests = service.log.length;
   await updater.downloadAndInstall();
   expect(service.log.length).toBe(requests);
+});
+
+test("a start looks at once for an update whose download was cut off, until there is none", async () => {
+  const { updater, service, events, folder, downloads, startAgain } = await startUpdater();
+  offerUpdate(service);
+  await updater.checkNow();
+  mkdirSync(join(folder, "downloads"));
+  writeFileSync(join(folder, "downloads/korvan-update.part"), "half an inst");
+  events.length = 0;
+  await startAgain().updater.start();
+  expect(events).toEqual(["available"]);
+  offerUpdate(service, { build_number: 133, version: "0.2.3" });
+  await startAgain().updater.start();
+  expect([events, downloads()]).toEqual([["available"], []]);
+  const asked = service.log.length;
+  await startAgain().updater.start();
+  expect(service.log).toHaveLength(asked);
+});
+
+test("a build that the system has installed waits for a restart, also when the question was closed", async () => {
+  const folder = temporaryFolder();
+  const file = join(folder, "application/resources/build-info.json");
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, "133");
+  const { shell, updater, events, meeting, starts } = await startUpdater({ folder, isInstalled: true });
+  const question = vi.spyOn(shell, "showMessageBox").mockResolvedValue(false);
+  const quits = vi.spyOn(shell, "quit");
+  expect(await updater.installNow()).toMatchObject({ ok: false });
+  // So the system's installer does it.
+  writeFileSync(`${file}.new`, "134");
+  renameSync(`${file}.new`, file);
+  await expect.poll(() => events, { timeout: 30_000 }).toEqual(["replaced"]);
+  expect(question).toHaveBeenCalledOnce();
+  expect(await updater.getState()).toMatchObject({ isReplaced: true });
+
+  meeting.isOpen = true;
+  expect(await updater.installNow()).toMatchObject({ error: expect.stringContaining("конференция") });
+  meeting.isOpen = false;
+  expect(quits).not.toHaveBeenCalled();
+  expect(await updater.installNow()).toEqual({ ok: true });
+  expect(quits).toHaveBeenCalledOnce();
+  process.listeners("exit").at(-1)?.(0);
+  await expect.poll(starts).toBe("\n");
+  shell.emit("quit-called-off", undefined);
 });
 
 test("an address elsewhere is refused before anything is asked for", async () => {

@@ -15,7 +15,7 @@ import { updateBuildNumber } from "../../src/main-domain/environment.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import { createInstaller } from "./createInstaller.ts";
 import { fetchManifest } from "./fetchManifest.ts";
-import { detectInstalledUpdate } from "./installedBuild.ts";
+import { detectInstalledUpdate, watchForReplacement } from "./installedBuild.ts";
 import { StoredUpdate } from "./StoredUpdate.ts";
 import { UpdateDownloads } from "./UpdateDownloads.ts";
 import { updateChannel } from "./updateChannel.ts";
@@ -43,6 +43,11 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
 
   const stored = new StoredUpdate({ userDataFolder, running });
   const installer = createInstaller({ shell, stored, isInConference });
+  const replacement = watchForReplacement({
+    shell,
+    isInConference,
+    onReplaced: () => sendEvent("replaced", {}),
+  });
   const installedNotice = detectInstalledUpdate(userDataFolder, running);
   const downloads = new UpdateDownloads({
     folder: shell.folder("downloads"),
@@ -134,17 +139,20 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
   }
 
   return {
-    start() {
+    async start() {
       stored.dropOldFailure();
       scheduleTimer = setInterval(checkWhenDue, HOUR_MS, "updates.isCheckDue").unref();
       // After a patch that failed the whole installer is the way on.
       const isWithoutUpdate = stored.failed && !stored.downloadedFile;
-      return isWithoutUpdate ? checkNow() : checkWhenDue("updates.isStartupCheckDue");
+      if (!isWithoutUpdate && !downloads.wasCutOff) return checkWhenDue("updates.isStartupCheckDue");
+      const { status } = await checkNow();
+      if (status !== "available" && status !== "error") downloads.forgetCutOff();
     },
     stop: () => clearInterval(scheduleTimer),
     checkNow,
     downloadAndInstall,
     ...installer,
+    installNow: async () => (replacement.isReplaced() ? replacement.restart() : installer.installNow()),
     getState: async () => ({
       channel,
       manifest: lastManifest,
@@ -154,6 +162,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
       progress: downloads.progress,
       installedNotice,
       failedInstall: stored.failed,
+      isReplaced: replacement.isReplaced(),
     }),
   } satisfies UpdateTransport & Record<string, unknown>;
 }

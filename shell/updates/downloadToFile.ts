@@ -17,6 +17,8 @@ type Download = {
   sha256: string | null;
   /** 0 when nobody has told. */
   expectedBytes: number;
+  /** A file that goes on beyond them is given up. */
+  maxBytes: number;
   /** How long the data may stand still. */
   stallMs: number;
   onProgress: (progress: Progress) => void;
@@ -29,7 +31,8 @@ const PROGRESS_INTERVAL_MS = 150;
 
 /** Answers how many bytes have come. A failure leaves the file that was there before. */
 export async function downloadToFile(download: Download) {
-  const { url, target, draft, userAgent, sha256, expectedBytes, stallMs, onProgress, onVerify } = download;
+  const { url, target, draft, userAgent, sha256, expectedBytes, maxBytes, stallMs } = download;
+  const { onProgress, onVerify } = download;
   const deadline = new Deadline();
   onProgress({ percent: 0, received: 0, total: expectedBytes });
   try {
@@ -46,7 +49,9 @@ export async function downloadToFile(download: Download) {
     async function* watched(body: AsyncIterable<Uint8Array> | Iterable<Uint8Array>) {
       for await (const piece of body) {
         deadline.set(stallMs, "download stalled");
-        progress.add(piece.length);
+        if (progress.add(piece.length) > maxBytes) {
+          throw new Error("Файл обновления больше, чем объявил сервер, — скачивание остановлено");
+        }
         yield piece;
       }
     }
@@ -87,11 +92,12 @@ function reportProgress(total: number, onProgress: (progress: Progress) => void)
     onProgress({ percent, received, total });
   };
   return {
+    /** Both answer how much has come. */
     add(bytes: number) {
       received += bytes;
       tell({ isLast: false });
+      return received;
     },
-    /** Answers how much has come. */
     end() {
       tell({ isLast: true });
       return received;

@@ -35,39 +35,57 @@ function readBuild(file: string) {
   }
 }
 
+type Options = {
+  shell: DesktopShell;
+  isInConference: () => boolean;
+  onReplaced: () => void;
+};
+
 /**
  * The system's installer replaces the files under a running application. It goes on with what it has loaded, and asks
- * for a restart, but not during a meeting.
+ * for a restart, but not during a meeting. Whoever puts it off finds it in the hub.
  */
-export function askForRestartWhenReplaced(shell: DesktopShell, isInConference: () => boolean) {
-  const { resourcesFolder, executable } = shell.process;
-  let isRestarting = false;
-  watchFile(
-    join(resourcesFolder, "build-info.json"),
-    { interval: LOOK_EVERY_MS, persistent: false },
-    async (now, before) => {
+export function watchForReplacement({ shell, isInConference, onReplaced }: Options) {
+  const { isInstalled, resourcesFolder, executable } = shell.process;
+  let isReplaced = false;
+  const startAgain = () => startDetached("restart", [executable], (text) => diagFileLog("updater", text));
+
+  function restart() {
+    if (isInConference()) {
+      const error = "Идёт видеоконференция — выйдите из неё, и приложение можно будет перезапустить";
+      return { ok: false as const, error };
+    }
+    // Not before: until then the browser holds the profile that the next start needs.
+    process.off("exit", startAgain).once("exit", startAgain);
+    shell.quit();
+    return { ok: true as const };
+  }
+
+  async function askForRestart() {
+    // A meeting may begin while the question stands there.
+    do {
+      while (isInConference()) await sleep(LOOK_EVERY_MS, undefined, { ref: false });
+      const isWanted = await shell.showMessageBox({
+        title: "Korvan",
+        message: "Обновление установлено",
+        detail: "Пока работает прежняя сборка Korvan. Перезапустите приложение, чтобы перейти на новую.",
+        button: "Перезапустить",
+      });
+      if (!isWanted) return;
+    } while (!restart().ok);
+  }
+
+  if (isInstalled) {
+    const file = join(resourcesFolder, "build-info.json");
+    watchFile(file, { interval: LOOK_EVERY_MS, persistent: false }, (now, before) => {
       if (now.ino === 0 || now.ino === before.ino) return;
       diagFileLog("updater", "another build was installed while this one runs");
-      do {
-        while (isInConference()) await sleep(LOOK_EVERY_MS, undefined, { ref: false });
-        const isWanted = await shell.showMessageBox({
-          title: "Korvan",
-          message: "Обновление установлено",
-          detail: "Пока работает прежняя сборка Korvan. Перезапустите приложение, чтобы перейти на новую.",
-          button: "Перезапустить",
-        });
-        if (!isWanted) return;
-        // One may have begun while the question stood there.
-      } while (isInConference());
-      isRestarting = true;
-      shell.quit();
-    },
-  );
-  shell.on("quit-called-off", () => {
-    isRestarting = false;
-  });
-  // Not before: until then the browser holds the profile that the next start needs.
-  process.once("exit", () => {
-    if (isRestarting) startDetached("restart", [executable], (text) => diagFileLog("updater", text));
-  });
+      isReplaced = true;
+      onReplaced();
+      void askForRestart();
+    });
+  }
+  shell.on("quit-called-off", () => process.off("exit", startAgain));
+
+  return { isReplaced: () => isReplaced, restart };
 }

@@ -158,6 +158,22 @@ test("a refused restart leaves the update ready, and says why", async () => {
   await restart.waitFor();
 });
 
+test("of a build that the system has installed only the restart is offered", async () => {
+  const page = await openHub(
+    { ...offer(134), ...downloaded(134) },
+    { "updates.installNow": { data: { ok: true } } },
+  );
+  await button(page, "Скачано — установить").waitFor();
+  await know(page, { ...offer(134), ...downloaded(134), isReplaced: true });
+  await tell(page, "replaced", {});
+  await button(page, "Перезапустить для новой сборки").click();
+  await expect.poll(() => count(page, "updates.installNow")).toBe(1);
+  expect(await button(page, "Установить обновление").count()).toBe(0);
+  await page.getByRole("button", { name: /Обновления приложения/ }).click();
+  await button(page, "Проверить сейчас").waitFor();
+  expect(await button(page, "Обновить").count()).toBe(0);
+});
+
 test("a package that has gone is fetched again", async () => {
   const page = await openHub(
     { ...offer(134), ...downloaded(134) },

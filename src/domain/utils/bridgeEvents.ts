@@ -161,4 +161,6 @@ export type UpdateEvents = {
     patchSize?: number;
   };
   error: { message: string };
+  /** Another build was installed while this one runs. */
+  replaced: Record<string, never>;
 };

@@ -69,7 +69,8 @@ export function UpdateBanner() {
 
   const complaint = error && <ErrorLine>{error}</ErrorLine>;
 
-  if (!updates) return null;
+  // What could be installed has been, and the chip beside the version leads on.
+  if (!updates || updates.isReplaced) return null;
   const { offer, downloaded, installedNotice, failedInstall } = updates;
   if (downloaded?.version && !isHidden) {
     const isWindows = updates.platform === "win32";

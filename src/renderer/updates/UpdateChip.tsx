@@ -5,12 +5,31 @@ import { callDomain } from "../lib/desktopBridge.ts";
 import { downloadUpdate, reloadUpdates, type Updates } from "./useUpdates.ts";
 import "./UpdateChip.css";
 
+/** What starts the build that is here. */
+const READY = {
+  win32: {
+    label: "Перезапустить для установки",
+    hint: "Перезапустить приложение и поставить обновление",
+    command: "updates.installNow",
+  },
+  linux: {
+    label: "Скачано — установить",
+    hint: "Открыть установщик пакета",
+    command: "updates.openInstaller",
+  },
+  replaced: {
+    label: "Перезапустить для новой сборки",
+    hint: "Новая сборка уже установлена",
+    command: "updates.installNow",
+  },
+} as const;
+
 /** Under the running version: the one step that leads to the next. */
 export function UpdateChip({ updates }: { updates: Updates }) {
   const [isFetching, setIsFetching] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const { platform, offer, downloaded, downloading, progress } = updates;
-  const isWindows = platform === "win32";
+  const { platform, offer, downloaded, downloading, progress, isReplaced } = updates;
+  const ready = READY[isReplaced ? "replaced" : platform === "win32" ? "win32" : "linux"];
 
   async function download() {
     setError(null);
@@ -22,7 +41,7 @@ export function UpdateChip({ updates }: { updates: Updates }) {
   async function install() {
     setError(null);
     try {
-      const answer = await callDomain(isWindows ? "updates.installNow" : "updates.openInstaller");
+      const answer = await callDomain(ready.command);
       if (answer.ok) return;
       setError(answer.error ?? null);
       // A file that is gone can be fetched again.
@@ -46,16 +65,11 @@ export function UpdateChip({ updates }: { updates: Updates }) {
     );
   }
   // What was downloaded may be older than the offer.
-  if (downloaded?.version && (!offer || isSameBuild(downloaded, offer))) {
+  if (isReplaced || (downloaded?.version && (!offer || isSameBuild(downloaded, offer)))) {
     return (
       <>
-        <button
-          type="button"
-          className="update-chip ready"
-          title={isWindows ? "Перезапустить приложение и поставить обновление" : "Открыть установщик пакета"}
-          onClick={install}
-        >
-          {isWindows ? "Перезапустить для установки" : "Скачано — установить"}
+        <button type="button" className="update-chip ready" title={ready.hint} onClick={install}>
+          {ready.label}
         </button>
         {complaint}
       </>

@@ -46,6 +46,8 @@ export async function reloadUpdates() {
   isReading = false;
   if (updates) {
     known.change((old) => {
+      // The build that runs finds the one that has been installed newer than itself.
+      if (updates.isReplaced) return { ...updates, offer: null };
       const offerBefore = updates.lastCheckError ? old?.offer : null;
       return { ...updates, offer: offerOf(updates) ?? offerBefore ?? null };
     });

@@ -27,6 +27,8 @@ export type LiveUpdateState = {
   installedNotice: { build: number; version: string } | null;
   /** What was to be installed when the application ended, although the build before still runs. */
   failedInstall: DownloadedUpdate | null;
+  /** The system has installed another build, which waits for a restart. */
+  isReplaced: boolean;
 };
 
 /** With `needRedownload` the file has gone or has changed. */
