@@ -55,6 +55,9 @@ const SWITCHES = [
   "--disable-background-networking",
   "--disable-component-update",
   "--disable-sync",
+  // What pages store reaches the disk within a second. It would take minutes after much writing, and whoever ends the
+  // user's session waits for nobody.
+  "--enable-aggressive-domstorage-flushing",
   // A locked or broken keyring of the desktop must not keep the window from opening.
   "--password-store=basic",
   "--lang=ru",

@@ -16,12 +16,15 @@ test("when the browser dies, the application ends in order", async () => {
   );
 });
 
-test("a killed application leaves no browser behind and starts again with what its pages stored", async () => {
+test.each([
+  { end: "of the application", kill: (pid: number) => process.kill(pid, "SIGKILL") },
+  // As when somebody logs out: no process can count on another.
+  { end: "of all its processes", kill: (pid: number) => process.kill(-pid, "SIGTERM") },
+])("what pages have stored outlives a sudden end $end, and no browser stays behind", async ({ kill }) => {
   await using first = await startShell();
   await first.mainPage.evaluate(() => localStorage.setItem("draft", "Черновик"));
-  // The browser writes what pages store a few seconds later.
-  await first.mainPage.waitForTimeout(6000);
-  first.kill("SIGKILL");
+  await first.mainPage.waitForTimeout(3000);
+  kill(Number(first.process.pid));
   await first.ended;
 
   await using second = await startShell({ homeFolder: first.homeFolder });
