@@ -20,8 +20,11 @@ type OpenTab = { targetId: string; close: () => void; crash?: (crash: Crash) => 
 /** Without x and y the desktop chooses where. */
 export type Place = Omit<WindowOptions, "title">;
 
-/** By this name the desktop finds the application that a window belongs to. */
-export const WINDOW_CLASS = "korvan";
+/**
+ * By this name the desktop finds the application that a window belongs to. Under Wayland the browser makes it of its
+ * first page's address and the profile's name, and a menu entry has room for only one.
+ */
+export const WINDOW_CLASS = "chrome-_text_html,Korvan-Default";
 
 /** Ends the address of a window that we have opened. */
 const MARK = /#tab-\d+$/;
@@ -236,8 +239,10 @@ export class BrowserProcess {
     const mark = `#tab-${this.#lastTab}`;
     const tab = this.#expect(mark);
     const { pageColor = "Canvas" } = this.#options;
-    // What stands behind the question mark does not count for the name under which the browser keeps the place.
-    const page = `<!--?--><html style="color-scheme: light dark; background: ${pageColor}"><title>Korvan</title>`;
+    // What stands before the question mark names the window for the desktop, and also the place that the browser keeps
+    // for it. Nobody is to read it in the window.
+    const look = `color-scheme: light dark; background: ${pageColor}; font-size: 0`;
+    const page = `Korvan?<html style="${look}"><title>Korvan</title>`;
     return { url: `data:text/html,${encodeURI(page)}${mark}`, tab };
   }
 

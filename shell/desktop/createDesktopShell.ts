@@ -10,7 +10,7 @@ import { Events } from "./Events.ts";
 import { hasDisplay } from "./findBrowser.ts";
 import { findFolder } from "./folders.ts";
 import type { Launch } from "./launch.ts";
-import { linksEntry, openExternal, registerUrlScheme } from "./links.ts";
+import { desktopEntry, openExternal, registerUrlScheme } from "./links.ts";
 import { menuEntries } from "./menuEntries.ts";
 import { showBlockingMessageBox, showMessageBox } from "./messageBox.ts";
 import { OpenWindows } from "./OpenWindows.ts";
@@ -50,7 +50,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   let launched = options.launch.browser;
   const { platform } = process;
   const isWindows = platform === "win32";
-  const iconFile = join(options.pagesFolder, "icon.svg");
+  const app = { name: appName, iconFile: join(options.pagesFolder, "icon.svg"), isInstalled };
   const userDataFolder = findFolder("userData", appName);
   const encryption = createStringEncryption(keyFolder(appName));
   const events = new Events<ShellEvents>();
@@ -62,7 +62,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   const clipboard = createClipboard(() => appBrowser.running());
   const cards =
     platform === "linux"
-      ? createBusCards({ name: appName, iconFile, entry: linksEntry(appName.toLowerCase()) })
+      ? createBusCards({ ...app, entry: desktopEntry(app) })
       : createPageCards(() => appBrowser.running());
   const windows = new OpenWindows(events, async () => {
     await Promise.all([appBrowser.close(), siteBrowser?.close()]);
@@ -143,7 +143,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     folder: (name) => findFolder(name, appName),
     requestSingleInstanceLock: () => lock.request(),
     releaseSingleInstanceLock: () => lock.release(),
-    registerUrlScheme: (scheme, command) => registerUrlScheme({ name: appName, iconFile }, scheme, command),
+    registerUrlScheme: (scheme, command) => registerUrlScheme(app, scheme, command),
 
     whenReady() {
       ready ??= start();

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { WINDOW_CLASS } from "./BrowserProcess.ts";
@@ -16,24 +16,25 @@ export async function openExternal(url: string) {
   await runTool(tool as string, args);
 }
 
-/** Under this name the desktop knows the application that opens links of `scheme`. */
-export const linksEntry = (scheme: string) => `${scheme}-links.desktop`;
+/** Some task bars look for the entry of a window only by its file name. */
+const LINKS_ENTRY = `${WINDOW_CLASS}.desktop`;
+
+type Application = { name: string; iconFile: string; isInstalled: boolean };
+
+/** Under this name docks know the application: an installed one by its menu entry, which users pin. */
+export const desktopEntry = ({ name, isInstalled }: Application) =>
+  isInstalled ? `${name.toLowerCase()}.desktop` : LINKS_ENTRY;
 
 /**
  * Names the application as the one that opens links of `scheme`. On Linux the same entry tells docks and task
- * switchers name and icon of its windows.
+ * switchers name and icon of its windows, unless a menu entry does: two would share them out.
  */
-export function registerUrlScheme(
-  app: { name: string; iconFile: string },
-  scheme: string,
-  { executable, args }: Command,
-) {
+export function registerUrlScheme(app: Application, scheme: string, { executable, args }: Command) {
   if (process.platform === "win32") {
     registerWindowsUrlScheme(scheme, [executable, ...args, "%1"].map((part) => `"${part}"`).join(" "));
     return;
   }
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "applications");
-  const name = linksEntry(scheme);
   const entry = `[Desktop Entry]
 Type=Application
 Name=${app.name}
@@ -41,13 +42,14 @@ Icon=${app.iconFile}
 Exec=${[executable, ...args].map(quote).join(" ")} %u
 NoDisplay=true
 StartupNotify=false
-StartupWMClass=${WINDOW_CLASS}
-MimeType=x-scheme-handler/${scheme};
+${app.isInstalled ? "" : `StartupWMClass=${WINDOW_CLASS}\n`}MimeType=x-scheme-handler/${scheme};
 `;
-  if (readText(join(folder, name)) === entry) return;
+  if (readText(join(folder, LINKS_ENTRY)) === entry) return;
   mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, name), entry);
-  runTool("xdg-mime", ["default", name, `x-scheme-handler/${scheme}`]).catch((error) => {
+  writeFileSync(join(folder, LINKS_ENTRY), entry);
+  // That of earlier builds.
+  rmSync(join(folder, `${scheme}-links.desktop`), { force: true });
+  runTool("xdg-mime", ["default", LINKS_ENTRY, `x-scheme-handler/${scheme}`]).catch((error) => {
     console.error(`[desktop] links of ${scheme} are not registered:`, error.message);
   });
 }

@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
+import { WINDOW_CLASS } from "../../shell/desktop/BrowserProcess.ts";
 import { startShell } from "./startShell.ts";
 
 let app: Awaited<ReturnType<typeof startShell>>;
@@ -215,6 +216,16 @@ test("a window comes where it is asked to, also after one that was closed maximi
   await using next = await startShell({ display: app.display ?? "none", homeFolder: app.homeFolder });
   const bounds = () => next.mainPage.evaluate(() => [screenX, screenY, outerWidth, outerHeight]);
   await expect.poll(bounds, POLL).toEqual([60, 80, 900, 600]);
+});
+
+test("the desktop knows every window by one name", async () => {
+  await app.waitForWindow(() => app.main(({ open }) => void open()));
+  const windowsOf = (kind: string, name: string) =>
+    hand("search", "--onlyvisible", kind, `^${name}$`)?.split("\n");
+  expect(windowsOf("--class", WINDOW_CLASS)).toHaveLength(2);
+  // What the browser makes of the first address is all but the ends of the name that windows have under Wayland.
+  const [, name = ""] = /^chrome-_(.+)-Default$/.exec(WINDOW_CLASS) ?? [];
+  expect(windowsOf("--classname", name)).toHaveLength(2);
 });
 
 test("a page can refuse to let the application quit", async () => {
