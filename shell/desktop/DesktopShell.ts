@@ -132,7 +132,10 @@ export type ShellEvents = {
   "quit-called-off": undefined;
   /** All windows are gone; listeners still run to their end. */
   "quit-ended": undefined;
-  /** The browser process ended by itself. Every window closes next, so the application quits in order. */
+  /**
+   * The browser process ended by itself. Its windows open anew; when it keeps ending, or the user's session is over,
+   * they close next, so the application quits in order.
+   */
   "browser-lost": { reason: string };
 };
 

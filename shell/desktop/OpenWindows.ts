@@ -23,6 +23,10 @@ export class OpenWindows {
     return this.#appWindows.filter((window) => !window.isDestroyed());
   }
 
+  get isQuitting() {
+    return this.#quitPhase !== "none";
+  }
+
   addAppWindow(window: ShellWindow<ShellAppPage>) {
     this.#appWindows.push(window);
     window.on("focused", () => this.#events.emit("window-focused", window));

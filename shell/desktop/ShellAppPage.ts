@@ -61,9 +61,10 @@ export class ShellAppPage implements AppPage {
   readonly #window: ShellWindow<ShellAppPage>;
   readonly #services: PageServices;
   readonly #events = new Events<AppPageEvents>();
-  readonly #linked: Promise<LinkedTab>;
+  #linked: Promise<LinkedTab>;
   /** The page's address without fragment; going there needs no permission. */
   #ownAddress = "";
+  #fragment = "";
   #zoom = 1;
   #contextMenu: DescribedMenu = menuEntries([]);
   #cancelCover = () => {};
@@ -84,13 +85,15 @@ export class ShellAppPage implements AppPage {
 
   async load({ fragment, developmentAddress }: { fragment: string; developmentAddress?: string }) {
     this.#ownAddress = new URL(developmentAddress ?? PAGE_ORIGIN).href;
-    const tab = await this.#linked;
-    if (developmentAddress) this.#addScripts(tab.session, new URL(developmentAddress).origin);
-    const address = fragment ? `${this.#ownAddress}#${fragment}` : this.#ownAddress;
-    await navigate(tab, address).catch((error: Error) => {
-      if (isForbidden(error.message)) this.#services.onForbidden();
-      throw error;
-    });
+    this.#fragment = fragment && `#${fragment}`;
+    await this.#open();
+  }
+
+  /** Loads the page anew in another browser; for one whose browser was lost. */
+  async reopen(opening: Promise<BrowserTab>) {
+    this.#linked = opening.then((tab) => this.#link(tab));
+    await this.#open();
+    this.#whenLinked((tab) => this.#scale(tab));
   }
 
   reload({ ignoreCache = false } = {}) {
@@ -122,6 +125,16 @@ export class ShellAppPage implements AppPage {
       link.tell("cover", null),
     );
     return paths ?? (await showBrowserFileDialog(session, options));
+  }
+
+  async #open() {
+    const tab = await this.#linked;
+    const { origin } = new URL(this.#ownAddress);
+    if (origin !== PAGE_ORIGIN) this.#addScripts(tab.session, origin);
+    await navigate(tab, this.#ownAddress + this.#fragment).catch((error: Error) => {
+      if (isForbidden(error.message)) this.#services.onForbidden();
+      throw error;
+    });
   }
 
   #link(tab: BrowserTab): LinkedTab {

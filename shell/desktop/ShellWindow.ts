@@ -32,12 +32,16 @@ const SETTLE_MS = 400;
 export class ShellWindow<Page> implements DesktopWindow {
   readonly id: number;
   readonly page: Page;
+  readonly #closed = Promise.withResolvers<void>();
   /** Comes after everybody has heard of the closing. */
-  readonly closed: Promise<void>;
+  readonly closed = this.#closed.promise;
   readonly #displays: Displays;
   readonly #events = new Events<WindowEvents>();
-  readonly #shown: Promise<ShownTab>;
-  readonly #firstPlace: Pick<WindowOptions, "x" | "y" | "width" | "height">;
+  readonly #title: string;
+  readonly #keepsTitle: boolean;
+  #opening: Promise<BrowserTab>;
+  #shown: Promise<ShownTab>;
+  #firstPlace: Pick<WindowOptions, "x" | "y" | "width" | "height">;
   readonly #minSize: { width: number; height: number };
   #hasFirstPlace = false;
   #isDestroyed = false;
@@ -53,6 +57,8 @@ export class ShellWindow<Page> implements DesktopWindow {
   constructor({ id, displays, opening, makePage, title, keepsTitle = false, ...place }: Options<Page>) {
     this.id = id;
     this.#displays = displays;
+    this.#title = title;
+    this.#keepsTitle = keepsTitle;
     this.#minSize = place.minSize ?? { width: 0, height: 0 };
     const size = this.#grown(place);
     this.#firstPlace = { x: place.x, y: place.y, ...size };
@@ -60,11 +66,20 @@ export class ShellWindow<Page> implements DesktopWindow {
     this.#placement = { bounds: this.#normalBounds, state: "normal" };
     // The page's scripts come first, so that its menus see a key before the window takes it from the browser.
     this.page = makePage(this);
-    this.#shown = opening.then((tab) => this.#show(tab, title, keepsTitle));
-    this.closed = opening
-      .then((tab) => tab.closed)
-      .catch((error) => console.error("[desktop] window not opened:", error))
-      .then(() => this.#end());
+    this.#opening = opening;
+    this.#shown = this.#showOpened(opening);
+  }
+
+  /** Goes on in a window of another browser, at the same place; for one whose browser was lost. */
+  reopen(opening: Promise<BrowserTab>) {
+    const { state } = this.#placement;
+    this.#firstPlace = this.#normalBounds;
+    this.#hasFirstPlace = false;
+    this.#isMinimized = false;
+    this.#placement = { bounds: this.#normalBounds, state: "normal" };
+    this.#opening = opening;
+    this.#shown = this.#showOpened(opening);
+    this.#requestState(state);
   }
 
   on<Name extends keyof WindowEvents>(name: Name, listener: (event: WindowEvents[Name]) => void) {
@@ -158,14 +173,27 @@ export class ShellWindow<Page> implements DesktopWindow {
     this.#whenShown(({ browser, targetId }) => browser.post("Target.closeTarget", { targetId }));
   }
 
-  async #show(tab: BrowserTab, title: string, keepsTitle: boolean): Promise<ShownTab> {
+  #showOpened(opening: Promise<BrowserTab>) {
+    opening
+      .then((tab) => tab.closed)
+      .catch((error) => console.error("[desktop] window not opened:", error))
+      .then(() => {
+        if (opening === this.#opening) this.#end();
+      });
+    return opening.then((tab) => this.#show(tab));
+  }
+
+  async #show(tab: BrowserTab): Promise<ShownTab> {
     const { session, browser, targetId } = tab;
     session.on("Runtime.bindingCalled", ({ name, payload }) => {
       if (name === WINDOW_BINDING) this.#whenShown((shown) => this.#notice(JSON.parse(payload), shown));
     });
     session.post("Runtime.addBinding", { name: WINDOW_BINDING, executionContextName: SHELL_WORLD });
-    session.post("Page.addScriptToEvaluateOnNewDocument", windowScript(keepsTitle ? title : null));
-    session.post("Runtime.evaluate", { expression: `document.title = ${JSON.stringify(title)}` });
+    session.post(
+      "Page.addScriptToEvaluateOnNewDocument",
+      windowScript(this.#keepsTitle ? this.#title : null),
+    );
+    session.post("Runtime.evaluate", { expression: `document.title = ${JSON.stringify(this.#title)}` });
     const [{ windowId, bounds }] = await Promise.all([
       browser.call("Browser.getWindowForTarget", { targetId }),
       this.#displays.read(session),
@@ -181,6 +209,7 @@ export class ShellWindow<Page> implements DesktopWindow {
     clearTimeout(this.#settling);
     clearTimeout(this.#growing);
     this.#events.emit("closed", undefined);
+    this.#closed.resolve();
   }
 
   #notice(notice: WindowNotice, tab: ShownTab) {

@@ -43,6 +43,11 @@ export type ShellOptions = Pick<
 /** What the pages of the application may use without a question to the user. */
 const PERMISSIONS = ["clipboard-read", "clipboard-write", "microphone", "notifications"];
 
+/** How a browser ends when the user's session does, whether it is asked to or its display goes. */
+const TOLD_TO_END = "exit code 0";
+/** A browser that is lost more often would only be lost again. */
+const LOSSES = { limit: 3, withinMs: 60_000 };
+
 /** The desktop for real: windows, dialogs and menus of the browser that this computer has. */
 export function createDesktopShell(options: ShellOptions): DesktopShell {
   const { appName, appVersion, isInstalled, executable, applicationFolder, resourcesFolder } = options;
@@ -72,6 +77,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   let ready: Promise<void> | undefined;
   let siteBrowser: BrowserOnDemand | undefined;
   let hasBrowser = true;
+  let losses: number[] = [];
   let lastWindowId = 0;
   let lastPageId = 0;
   let menuBar = menuEntries([]);
@@ -121,9 +127,24 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     }
     browser.ended.then((reason) => {
       // One that ends with its last window has done its work.
-      if (windows.appWindows.length > 0) events.emit("browser-lost", { reason });
+      if (windows.appWindows.length === 0) return;
+      events.emit("browser-lost", { reason });
+      if (reason !== TOLD_TO_END && !windows.isQuitting) reopenWindows();
     });
     return browser;
+  }
+
+  /** Windows that are not opened anew close next. */
+  function reopenWindows() {
+    const now = Date.now();
+    losses = [...losses.filter((time) => now - time < LOSSES.withinMs), now];
+    if (losses.length > LOSSES.limit) return;
+    appBrowser.close();
+    for (const window of windows.appWindows) {
+      const opening = appBrowser.openWindow(window.normalBounds());
+      window.page.reopen(opening).catch(() => {});
+      window.reopen(opening);
+    }
   }
 
   return {

@@ -7,13 +7,35 @@ import { SHELL_COMMAND, startShell } from "./startShell.ts";
 
 const POLL = { timeout: 15_000 };
 
-test("when the browser dies, the application ends in order", async () => {
-  await using app = await startShell();
-  process.kill(browserPid(join(app.userDataFolder, "browser")) ?? 0, "SIGKILL");
+const killBrowser = (userDataFolder: string, signal: NodeJS.Signals) =>
+  process.kill(browserPid(join(userDataFolder, "browser")) ?? 0, signal);
+
+test("a lost browser comes back with its windows, until it keeps ending", async () => {
+  await using app = await launchApp({ command: SHELL_COMMAND });
+  const loads = (window: number) => app.output().split(`page loaded ${window}\n`).length - 1;
+  const { mainPage } = await app.connect();
+  await mainPage.evaluate(() => desktop.invoke("run", '({ open }) => void open("second")'));
+  for (let loss = 1; loss <= 4; loss += 1) {
+    await expect.poll(() => [loads(1), loads(2)], POLL).toEqual([loss, loss]);
+    if (loss === 2) {
+      const pages = (await app.connect()).pages();
+      const ids = pages.map((page) => page.evaluate(() => desktop.invoke("echo")));
+      expect(await Promise.all(ids)).toEqual(expect.arrayContaining([{ pageId: 1 }, { pageId: 2 }]));
+      expect(pages.map((page) => new URL(page.url()).hash)).toContain("#second");
+    }
+    killBrowser(app.userDataFolder, "SIGKILL");
+  }
   expect(await app.ended).toBe(0);
-  expect(app.output()).toContain(
-    "browser lost: SIGKILL\nclosed 1\nall windows closed\nquit started\nquit ended\n",
+  expect(app.output()).toMatch(
+    /browser lost: SIGKILL\nclosed 1\nclosed 2\nall windows closed\nquit started\nquit ended\n$/,
   );
+});
+
+test("when the browser is told to end, as at a logout, the application ends in order", async () => {
+  await using app = await startShell();
+  killBrowser(app.userDataFolder, "SIGTERM");
+  expect(await app.ended).toBe(0);
+  expect(app.output()).toContain("closed 1\nall windows closed\nquit started\nquit ended\n");
 });
 
 test.each([
