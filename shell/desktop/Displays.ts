@@ -24,6 +24,12 @@ export class Displays {
       }));
   }
 
+  /** Whether a window of that size can be seen as a whole. */
+  haveRoomFor({ width, height }: Pick<Bounds, "width" | "height">) {
+    const isWithin = ({ workArea }: Display) => width <= workArea.width && height <= workArea.height;
+    return this.#displays.length === 0 || this.#displays.some(isWithin);
+  }
+
   /** A window that the user could not reach, since its display has gone, comes to the middle of the primary one. */
   bringBack(place: Bounds): Bounds {
     const isReachable = this.#displays.some(

@@ -233,7 +233,9 @@ export class ShellWindow<Page> implements DesktopWindow {
     if (state === "normal") {
       this.#hasFirstPlace = true;
       const { x, y, ...size } = this.#firstPlace;
-      if (x === undefined || y === undefined) this.#setBounds(tab, size);
+      // One that the user then makes smaller gets a size from the browser that fits.
+      if (!this.#displays.haveRoomFor(size)) this.#requestState("maximized");
+      else if (x === undefined || y === undefined) this.#setBounds(tab, size);
       else {
         const { x: left, y: top } = this.#displays.bringBack({ x, y, ...size });
         this.#setBounds(tab, { left, top, ...size });

@@ -1,7 +1,8 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { browserPid, launchApp } from "../driver/startApp.ts";
+import { startDisplay } from "../driver/startDisplay.ts";
 import { temporaryFolder } from "../temporaryFolder.ts";
 import { SHELL_COMMAND, startShell } from "./startShell.ts";
 
@@ -66,6 +67,18 @@ test("of two starts at the same moment one runs and learns of the other", async 
   const link = refused === first ? "korvan://first" : "korvan://second";
   await expect.poll(() => holder.output(), POLL).toContain(`second start ${link}`);
   await expect.poll(() => holder.output(), POLL).toContain("page loaded 1");
+});
+
+test("a window that is larger than the screen opens maximised, and gets smaller on request", async () => {
+  const display = await startDisplay({ width: 880, height: 590 });
+  onTestFinished(() => display.stop());
+  await using app = await startShell({ display });
+  await expect.poll(() => app.main(({ window }) => window.isMaximized()), POLL).toBe(true);
+  await app.main(({ window }) => window.restore());
+  const overhang = () =>
+    app.mainPage.evaluate(() => [outerWidth > screen.width, outerHeight > screen.height]);
+  await expect.poll(() => app.output(), POLL).toContain("unmaximized 1");
+  expect(await overhang()).toEqual([false, false]);
 });
 
 test("without a writable folder the window still opens", async () => {
