@@ -68,8 +68,9 @@ test("a pop-out outlives the main window, and the next start opens a new one", a
   expect(popout.isClosed()).toBe(false);
 });
 
-test("a page that keeps dying is left alone after three reloads", async () => {
-  await using app = await launchApp();
+test("a page that keeps dying is reloaded three times, then by its user, who still has menus and keys", async () => {
+  await using app = await launchApp({ display: "virtual" });
+  const press = (...keys: string[]) => app.display?.hand("key", "--delay", "60", ...keys);
   for (let crash = 1; crash <= 4; crash += 1) {
     // The test's own view of a page does not survive a crash, so each one gets another.
     const { mainPage } = await app.connect();
@@ -78,6 +79,13 @@ test("a page that keeps dying is left alone after three reloads", async () => {
     await eventually(() => expect(story(app).at(-1)).toContain(`crashes/60s=${crash}`));
   }
   expect(story(app).filter((line) => line.endsWith("→ reload"))).toHaveLength(3);
+
+  const { mainPage } = await app.connect();
+  await mainPage.getByRole("button", { name: "Перезагрузить" }).waitFor();
+  press("alt", "Right", "Right", "Down", "Return");
+  await mainPage.getByRole("button", { name: "Войти" }).waitFor();
+  press("ctrl+q");
+  expect(await app.ended).toBe(0);
 });
 
 test("a quit that hangs is ended after five seconds", async () => {

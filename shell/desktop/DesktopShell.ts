@@ -215,7 +215,8 @@ export type AppPage = {
    * the life of a window.
    */
   load(page: { fragment: string; developmentAddress?: string }): Promise<void>;
-  reload(options?: { ignoreCache?: boolean }): void;
+  /** With a stand-in, that file of the pages is shown until the next reload, and does not count as loaded. */
+  reload(options?: { ignoreCache?: boolean; standIn?: string }): void;
   /** Keeps the order of each channel; a page that is gone is passed over in silence. */
   send<Event>(channel: EventChannel<Event>, event: NoInfer<Event>): void;
   /** 1 is 100 %. */

@@ -352,6 +352,7 @@ export class FakeAppPage implements AppPage {
   readonly menus: MenuItem[][] = [];
   readonly fileDialogs: OpenFileOptions[] = [];
   reloads = 0;
+  standIn = "";
   zoom = 1;
 
   constructor(id: number) {
@@ -376,7 +377,9 @@ export class FakeAppPage implements AppPage {
     this.emit("loaded", undefined);
   }
 
-  reload() {
+  reload({ standIn = "" } = {}) {
+    this.standIn = standIn;
+    if (standIn) return;
     this.reloads += 1;
     this.emit("loaded", undefined);
   }

@@ -65,6 +65,10 @@ export class ShellAppPage implements AppPage {
   /** The page's address without fragment; going there needs no permission. */
   #ownAddress = "";
   #fragment = "";
+  /** What the next load shows, and what is shown now, in place of the page. */
+  #nextStandIn = "";
+  #standIn = "";
+  #hasDiedInFocus = false;
   #zoom = 1;
   #contextMenu: DescribedMenu = menuEntries([]);
   #cancelCover = () => {};
@@ -96,7 +100,8 @@ export class ShellAppPage implements AppPage {
     this.#whenLinked((tab) => this.#scale(tab));
   }
 
-  reload({ ignoreCache = false } = {}) {
+  reload({ ignoreCache = false, standIn = "" } = {}) {
+    this.#nextStandIn = standIn;
     this.#whenLinked(({ session }) => session.post("Page.reload", { ignoreCache }));
   }
 
@@ -149,6 +154,7 @@ export class ShellAppPage implements AppPage {
     });
     tab.onCrash(({ status, errorCode }) => {
       link.forgetPage();
+      this.#hasDiedInFocus = this.#window.isFocused();
       this.#events.emit("gone", { reason: status, exitCode: errorCode });
     });
     session.on("Fetch.requestPaused", (request) => this.#answerRequest(session, targetId, request));
@@ -184,9 +190,12 @@ export class ShellAppPage implements AppPage {
       case "loaded":
         // Until the user has touched a page, the browser does not ask it whether its window may close.
         session.post("Runtime.evaluate", { expression: "0", userGesture: true });
+        // What the browser shows in place of a dead page takes the keys, and keeps them.
+        if (this.#hasDiedInFocus) session.post("Page.bringToFront");
+        this.#hasDiedInFocus = false;
         // There is no way back to the blank page that the browser opened first.
         session.post("Page.resetNavigationHistory");
-        this.#events.emit("loaded", undefined);
+        if (!this.#standIn) this.#events.emit("loaded", undefined);
         break;
       case "color":
         this.#services.pageColor.keep(notice.color);
@@ -277,7 +286,12 @@ export class ShellAppPage implements AppPage {
         return;
       }
     }
-    if (url.startsWith(`${PAGE_ORIGIN}/`)) this.#services.files.answer(session, paused);
+    if (isPage) {
+      this.#standIn = this.#nextStandIn;
+      this.#nextStandIn = "";
+    }
+    if (isPage && this.#standIn) this.#services.files.answer(session, paused, `/${this.#standIn}`);
+    else if (url.startsWith(`${PAGE_ORIGIN}/`)) this.#services.files.answer(session, paused);
     else session.post("Fetch.continueRequest", { requestId });
   }
 

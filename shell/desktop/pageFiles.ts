@@ -37,8 +37,12 @@ export class PageFiles {
     this.#contentSecurityPolicy = contentSecurityPolicy;
   }
 
-  async answer(session: DevToolsSession, { requestId, request }: PausedRequest) {
-    const file = await this.#read(new URL(request.url).pathname);
+  async answer(
+    session: DevToolsSession,
+    { requestId, request }: PausedRequest,
+    pathname = new URL(request.url).pathname,
+  ) {
+    const file = await this.#read(pathname);
     session.post("Fetch.fulfillRequest", {
       requestId,
       responseCode: file ? 200 : 404,

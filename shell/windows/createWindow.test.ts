@@ -109,7 +109,7 @@ test("a page that ends is reloaded three times within a minute, then left to the
     crash();
     vi.advanceTimersByTime(10_000);
   }
-  expect(window.page.reloads).toBe(3);
+  expect(window.page).toMatchObject({ reloads: 3, standIn: "stopped.html" });
   expect(console.warn).toHaveBeenLastCalledWith(
     "[main] render-process-gone: reason=crashed exitCode=5; crashes/60s=4",
   );
