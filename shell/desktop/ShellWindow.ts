@@ -40,6 +40,7 @@ export class ShellWindow<Page> implements DesktopWindow {
   readonly #title: string;
   readonly #keepsTitle: boolean;
   #opening: Promise<BrowserTab>;
+  #isOpen = false;
   #shown: Promise<ShownTab>;
   #firstPlace: Pick<WindowOptions, "x" | "y" | "width" | "height">;
   readonly #minSize: { width: number; height: number };
@@ -96,6 +97,11 @@ export class ShellWindow<Page> implements DesktopWindow {
 
   normalBounds() {
     return this.#normalBounds;
+  }
+
+  /** Whether the browser has opened it. */
+  isOpen() {
+    return this.#isOpen;
   }
 
   isMaximized() {
@@ -174,8 +180,12 @@ export class ShellWindow<Page> implements DesktopWindow {
   }
 
   #showOpened(opening: Promise<BrowserTab>) {
+    this.#isOpen = false;
     opening
-      .then((tab) => tab.closed)
+      .then((tab) => {
+        this.#isOpen = true;
+        return tab.closed;
+      })
       .catch((error) => console.error("[desktop] window not opened:", error))
       .then(() => {
         if (opening === this.#opening) this.#end();

@@ -140,7 +140,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     losses = [...losses.filter((time) => now - time < LOSSES.withinMs), now];
     if (losses.length > LOSSES.limit) return;
     appBrowser.close();
-    for (const window of windows.appWindows) {
+    for (const window of windows.appWindows.filter((lost) => lost.isOpen())) {
       const opening = appBrowser.openWindow(window.normalBounds());
       window.page.reopen(opening).catch(() => {});
       window.reopen(opening);
