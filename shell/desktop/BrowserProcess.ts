@@ -99,6 +99,7 @@ export class BrowserProcess {
     const { program, isHeadless, showsSites, switches = [] } = options;
     const { KORVAN_BROWSER_SWITCHES, KORVAN_DEV_SERVER } = process.env;
     const isOffline = !showsSites && !KORVAN_DEV_SERVER;
+    // The usual screen without a display is smaller than a window.
     let mode = ["--headless=new", "--no-startup-window", "--screen-info={1920x1080}"];
     if (!isHeadless) {
       // Opened along with the browser, the first window comes much sooner than one that is asked for later.

@@ -39,7 +39,7 @@ export class ShellWindow<Page> implements DesktopWindow {
   readonly #events = new Events<WindowEvents>();
   readonly #title: string;
   readonly #keepsTitle: boolean;
-  #opening: Promise<BrowserTab>;
+  #opening: Promise<BrowserTab> | undefined;
   #isOpen = false;
   #shown: Promise<ShownTab>;
   #firstPlace: Pick<WindowOptions, "x" | "y" | "width" | "height">;
@@ -67,7 +67,6 @@ export class ShellWindow<Page> implements DesktopWindow {
     this.#placement = { bounds: this.#normalBounds, state: "normal" };
     // The page's scripts come first, so that its menus see a key before the window takes it from the browser.
     this.page = makePage(this);
-    this.#opening = opening;
     this.#shown = this.#showOpened(opening);
   }
 
@@ -78,7 +77,6 @@ export class ShellWindow<Page> implements DesktopWindow {
     this.#hasFirstPlace = false;
     this.#isMinimized = false;
     this.#placement = { bounds: this.#normalBounds, state: "normal" };
-    this.#opening = opening;
     this.#shown = this.#showOpened(opening);
     this.#requestState(state);
   }
@@ -180,6 +178,7 @@ export class ShellWindow<Page> implements DesktopWindow {
   }
 
   #showOpened(opening: Promise<BrowserTab>) {
+    this.#opening = opening;
     this.#isOpen = false;
     opening
       .then((tab) => {

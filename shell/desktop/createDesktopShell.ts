@@ -142,6 +142,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     appBrowser.close();
     for (const window of windows.appWindows.filter((lost) => lost.isOpen())) {
       const opening = appBrowser.openWindow(window.normalBounds());
+      // Without a page the window closes, and says why.
       window.page.reopen(opening).catch(() => {});
       window.reopen(opening);
     }
