@@ -48,6 +48,17 @@ test("dialogs come with their messages; those that seem unchanged are not fetche
   expect(await textsHere()).toContain("А по качеству?");
 });
 
+test("one dialog that cannot be read is all that the next pulls fetch, until it can be read", async () => {
+  const { dialogSync, group, service, onServer, detailsAskedBy, textsHere } = await startPulled();
+  vi.spyOn(performance, "now").mockReturnValue(performance.now() + 16 * 60_000);
+  addMessage(group, onServer, { role: "user", content: "А по качеству?" });
+  service.switches.push({ match: `GET /g/sales/api/v1/dialogs/${onServer.id}`, times: 2, status: 500 });
+  const asked = [];
+  for (let round = 0; round < 4; round++) asked.push(await detailsAskedBy(dialogSync.pull));
+  expect(asked).toEqual([group.dialogs.length, 1, 1, 0]);
+  expect(await textsHere()).toContain("А по качеству?");
+});
+
 test("a title from here outlasts a server that has found none, and is not asked about again", async () => {
   const { dialogSync, dialogs, onServer, here, detailsAskedBy } = await startPulled();
   Object.assign(onServer, { title: "Новый диалог" });

@@ -46,6 +46,8 @@ const MERGE_ATTEMPTS = 5;
 export function createDialogSync({ dialogs, messages, syncLog, transaction, client }: Needs) {
   /** By group, on the clock that nobody can set back. */
   const lastFullDetailAt = new Map<string, number>();
+  /** Dialogs whose messages could not be read: the next pull tries them again. */
+  const unread = new Set<string>();
   const lastAuthProbeAt = new Map<string, number>();
   /** A list that was asked for before the deletion would bring them back. */
   const deletedHere = new Set<string | null>();
@@ -89,7 +91,6 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     const isFull = !isRecent(lastFullDetailAt.get(group), FULL_DETAIL_INTERVAL_MS);
     const disturbed = new Map<string, ServiceDialog>();
     let messagesPulled = 0;
-    let failedCount = 0;
 
     const { pulled, seen, missing } = await pullList<FetchedDialog>({
       syncLog,
@@ -110,11 +111,12 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
         await pullMessages(row, async () => (await client.getDialog(dialog.id)).messages ?? []);
       } catch (error) {
         if (error instanceof AuthError) throw error;
-        failedCount += 1;
+        unread.add(dialog.uuid);
         console.warn(`[DialogSync] messages of ${dialog.id} wait for the next pull:`, errorMessage(error));
       }
     }
-    if (isFull && !failedCount) lastFullDetailAt.set(group, startedAt);
+    // An ended session gets an empty list.
+    if (isFull && seen > 0) lastFullDetailAt.set(group, startedAt);
     return { pulled, messagesPulled, suspiciousEmpty: seen === 0 && missing > 0 };
 
     async function getPage(request: PageRequest) {
@@ -128,17 +130,19 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
 
     async function fetchDetail(listed: ServiceDialog): Promise<FetchedDialog> {
       const row = await dialogs.getByUuid(listed.uuid);
-      if (!isFull && row && isUpToDate(row, listed)) return { ...listed, found: "unchanged", version: "" };
+      const isKnown = row && isUpToDate(row, listed) && !unread.has(listed.uuid);
+      if (!isFull && isKnown) return { ...listed, found: "unchanged", version: "" };
       const version = row ? await messages.getVersion(row.id) : "";
       try {
         const detail = await client.getDialog(listed.id);
+        unread.delete(listed.uuid);
         messagesPulled += detail.messages?.length ?? 0;
         return { ...listed, ...detail, found: "whole", version };
       } catch (error) {
         if (await isGone(error, client.getDialogs)) return { ...listed, found: "deleted", version };
         const text = `[DialogSync] detail fetch failed for ${listed.id}, falling back to list-item:`;
         console.warn(text, errorMessage(error));
-        failedCount += 1;
+        unread.add(listed.uuid);
         return { ...listed, found: "listed", version };
       }
     }
