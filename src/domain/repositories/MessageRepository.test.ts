@@ -15,16 +15,18 @@ const STOPPED = `${TERMS}\n\n[отменено пользователем]`;
 
 /** "?" asks and "!" answers; then the uuid, the text, and how many minutes ago. */
 type Line = [role: "?" | "!", uuid: string | null, content: string, minutesAgo: number];
+const FIRST_ID = 100;
 const roleOf = (mark: Line[0]) => (mark === "?" ? "user" : "assistant");
 
-async function openDialog(rows: Line[]) {
+async function openDialog(rows: Line[], there: Line[] = []) {
   const db = await openTestGroupDb();
   const messages = new MessageRepository(async () => db);
   const dialogs = createDialogRepository(async () => db);
   const dialogId = await dialogs.upsertFromServer({ id: 7, uuid: "dialog" });
   for (const [mark, uuid, content, minutes] of rows) {
+    const serverId = uuid && FIRST_ID + there.findIndex(([, other]) => other === uuid);
     const message = { role: roleOf(mark), uuid, content, createdAt: ago(minutes) } as const;
-    await messages.add({ ...message, dialogId, dialogUuid: "dialog" });
+    await messages.add({ ...message, serverId: serverId || null, dialogId, dialogUuid: "dialog" });
   }
   return { db, messages, dialogId };
 }
@@ -100,6 +102,19 @@ test.each<{ name: string; here: Line[]; there: Line[]; merged: string[] }>([
     merged: ["q1 Срок?", ` ${STOPPED}`, "q2 Срок?", `a2 ${TERMS}`],
   },
   {
+    name: "an answer that comes late stands behind its own question",
+    here: [
+      ["?", "q1", "Срок?", 30],
+      ["?", "q2", "Цена?", 20],
+    ],
+    there: [
+      ["?", "q1", "Срок?", 30],
+      ["!", "a1", "Семь дней", 25],
+      ["?", "q2", "Цена?", 20],
+    ],
+    merged: ["q1 Срок?", "a1 Семь дней", "q2 Цена?"],
+  },
+  {
     name: "what the server has lost goes, what it may still store stays",
     here: [
       ["?", "q1", "Срок?", 30],
@@ -139,10 +154,10 @@ test.each<{ name: string; here: Line[]; there: Line[]; merged: string[] }>([
     merged: ["q1 Срок?", " Семь", "q2 Цена?", "a2 Сто рублей"],
   },
 ])("$name", async ({ here, there, merged }) => {
-  const { messages, dialogId } = await openDialog(here);
+  const { messages, dialogId } = await openDialog(here, there);
   const fromServer = there.map(
     ([mark, uuid, content, minutes], index): ServerMessage => ({
-      id: 100 + index,
+      id: FIRST_ID + index,
       uuid,
       role: roleOf(mark),
       content,

@@ -42,13 +42,11 @@ export class MessageRepository {
     this.#openDb = openDb;
   }
 
-  /**
-   * In the order in which they came here: the clocks of the two sides would place an answer between two copies of its
-   * question.
-   */
   async getByDialog(dialogId: number) {
     const db = await this.#openDb();
-    return db.getAllAsync<MessageRow>("SELECT * FROM messages WHERE dialog_id = ? ORDER BY id", [dialogId]);
+    return inOrder(
+      await db.getAllAsync<MessageRow>("SELECT * FROM messages WHERE dialog_id = ? ORDER BY id", [dialogId]),
+    );
   }
 
   /** The last messages of a dialog, and how many stand before them. */
@@ -62,7 +60,7 @@ export class MessageRepository {
       "SELECT COUNT(*) AS count FROM messages WHERE dialog_id = ?",
       [dialogId],
     );
-    return { newest: newest.reverse(), earlierCount: (row?.count ?? 0) - newest.length };
+    return { newest: inOrder(newest.reverse()), earlierCount: (row?.count ?? 0) - newest.length };
   }
 
   async getById(id: number) {
@@ -203,9 +201,11 @@ export class MessageRepository {
 
   async #readCompared(dialogId: number) {
     const db = await this.#openDb();
-    return db.getAllAsync<ComparedMessage>(
-      `SELECT ${COMPARED_COLUMNS} FROM messages WHERE dialog_id = ? ORDER BY id`,
-      [dialogId],
+    return inOrder(
+      await db.getAllAsync<ComparedMessage>(
+        `SELECT ${COMPARED_COLUMNS} FROM messages WHERE dialog_id = ? ORDER BY id`,
+        [dialogId],
+      ),
     );
   }
 
@@ -218,6 +218,22 @@ export class MessageRepository {
       [traceId, sources && JSON.stringify(sources), id],
     );
   }
+}
+
+/**
+ * As on the server, whose ids count up: an answer can come here later than the next question was asked. What has none yet
+ * stands behind what was here before it. The clocks of the two sides would place an answer between two copies of its
+ * question.
+ */
+function inOrder<Row extends Pick<MessageRow, "server_id">>(rows: Row[]) {
+  let last = 0;
+  const places = new Map(
+    rows.map((row) => {
+      last = Math.max(last, row.server_id ?? 0);
+      return [row, row.server_id ?? last];
+    }),
+  );
+  return rows.toSorted((one, other) => (places.get(one) ?? 0) - (places.get(other) ?? 0));
 }
 
 function factsOf({ trace_id, sources }: ServerMessage) {
