@@ -10,3 +10,5 @@ const [dialogId, text = ""] = process.argv.slice(2);
 const folder = dirname(process.env.KORVAN_DATA_DIR ?? "");
 installHost(fakeHost({ folder, encryption: fakeEncryption() }));
 await dispatch("chat.send", { dialogId: Number(dialogId), text }, { pageId: 1, shownGroup: "sales" });
+// With a paused answer there is nothing to do, and the process would end by itself.
+setInterval(() => {}, 60_000);

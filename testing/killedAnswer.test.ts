@@ -40,10 +40,24 @@ const AFTER_KILL: {
     stored: BEGINNING,
   },
   {
+    fate: "has lost a piece, which its end does not repeat,",
+    script: async (job, restart) => {
+      tell(job, BEGINNING);
+      tell(job, ANSWER.slice(BEGINNING.length, -10));
+      await restart;
+      tell(job, ANSWER.slice(-10));
+      job.send({ type: "done" });
+      job.end();
+      await job.wait(1000);
+      job.store(ANSWER);
+    },
+    stored: BEGINNING,
+  },
+  {
     fate: "is paused",
     script: (job) => {
       tell(job, BEGINNING);
-      job.send({ type: "paused", run_id: job.id });
+      job.pause();
     },
     stored: '"paused":true',
   },

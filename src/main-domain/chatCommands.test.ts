@@ -51,6 +51,7 @@ test.each([
   { question: "that is too old", minutes: 31, resumable: false },
   { question: "that is too old, but paused", minutes: 31, paused: true, resumable: true },
   { question: "that was answered", minutes: 20, answered: true, resumable: false },
+  { question: "that was answered while paused", minutes: 5, paused: true, answered: true, resumable: false },
   { question: "before one that was asked elsewhere", minutes: 20, askedAgain: true, resumable: false },
 ])("an answer to a question $question is waited for: $resumable", async (situation) => {
   const { minutes, paused, answered, askedAgain, resumable } = situation;
@@ -64,24 +65,7 @@ test.each([
     if (paused) await activeJobs.setActiveJobPaused(onServer.id, "Семь", "j1");
   });
   expect(await dispatch("chat.getMessages", { dialogId })).toMatchObject({ resumable });
-});
-
-test("what came into a dialog while its answer is paused belongs to nobody, and goes", async () => {
-  const { dispatch, sales, onServer, dialogId, inSales, activeJobs, events } = await startPulled();
-  const { created } = addMessage(sales, onServer, { role: "user", content: "Срок?", created: ago(5) });
-  await inSales(async () => {
-    await activeJobs.setActiveJob(onServer.id, {
-      jobId: "j1",
-      label: "Соединение",
-      askedAt: created ?? null,
-    });
-    await activeJobs.setActiveJobPaused(onServer.id, "Семь", "j1");
-  });
-  addMessage(sales, onServer, { role: "assistant", content: "Ответ на чужой вопрос" });
-  const { messages, resumable } = await dispatch("chat.getMessages", { dialogId });
-  expect(messages.at(-1)).toMatchObject({ content: "Срок?" });
-  expect(resumable).toBe(true);
-  expect(events.map(({ kind }) => kind)).toContain("orphan-deleted");
+  if (answered) expect(onServer.messages.at(-1)).toMatchObject({ content: "Семь дней" });
 });
 
 test("a sent question can be changed, and stays so after the next pull", async () => {

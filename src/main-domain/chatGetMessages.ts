@@ -11,7 +11,6 @@ import {
   dialogs,
   dialogTitles,
   messages,
-  orphanWatcher,
   savrionClient,
 } from "./services.ts";
 import { emitChatEvent } from "./sinks.ts";
@@ -67,18 +66,6 @@ async function pullDialog(dialog: DialogRow, serverId: number) {
   await dialogSync.pullMessages(dialog, async () => {
     detail = await savrionClient.getDialog(serverId);
     sent = detail.messages ?? [];
-    if (job?.paused && sent.length) {
-      // The server writes nothing while an answer is paused, so what has come since is not the rest of it.
-      const { items } = await orphanWatcher.sweepPaused({
-        dialogServerId: serverId,
-        localDialogId: dialog.id,
-        partial: job.partialText ?? "",
-        pausedAtIso: job.pausedAt,
-        askedAt: job.askedAt,
-        onEvent: emitChatEvent,
-      });
-      sent = items ?? sent;
-    }
     return sent;
   });
   if (dialog.user_id === null) await dialogs.backfillMetadata(dialog.id, { user_id: detail?.user_id });

@@ -167,7 +167,7 @@ export const syncEngine = new SyncEngine({
   },
 });
 
-export const { activeJobs, orphanWatcher, dialogTitles, chatFlow } = createChatServices({
+export const { activeJobs, dialogTitles, chatFlow } = createChatServices({
   client: savrionClient,
   secureStore,
   dialogs,

@@ -66,7 +66,7 @@ test("an answer in chapters waits some seconds for a word, and then goes on once
   const { service, group } = running;
   group.scripts.push(async (job) => {
     job.send({ type: "chapter_plan", chapters: [{ title: "Сроки" }, {}] });
-    job.send({ type: "paused", run_id: job.id });
+    job.pause();
     await job.wait(60_000);
   });
   group.scripts.push((job) => {

@@ -34,6 +34,7 @@ export function emptyGroup(short_name: string, display_name: string) {
     conferences: [] as Conference[],
     lastRecordingId: 0,
     dialogs: [] as Dialog[],
+    lastMessageId: 0,
     jobs: [] as Job[],
     /** What becomes of the next questions and resumed runs, one after another; then the assistant answers itself. */
     scripts: [] as Script[],

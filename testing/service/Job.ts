@@ -20,6 +20,7 @@ export class Job {
   /** As it was asked for, in the names of the service. */
   readonly request: Record<string, unknown>;
   isOver = false;
+  isPaused = false;
 
   readonly #unread: Delivery[] = [];
   #reader: ServerResponse | null = null;
@@ -46,6 +47,12 @@ export class Job {
 
   heartbeat() {
     this.#deliver((reader) => reader.write(": heartbeat\n\n"));
+  }
+
+  /** Writes nothing more until somebody resumes the run, here or in a browser. */
+  pause() {
+    this.isPaused = true;
+    this.send({ type: "paused", run_id: this.id });
   }
 
   /** Breaks the connection in the middle of a line. */

@@ -35,9 +35,10 @@ export function addDialog(group: Group, fields: Partial<Dialog> & { user_id: num
 type NewMessage = Pick<ServiceMessage, "role" | "content"> & Partial<ServiceMessage>;
 
 export function addMessage(group: Group, dialog: Dialog, fields: NewMessage) {
+  // Message ids run through all dialogs of the group, and none is given twice.
+  group.lastMessageId += 1;
   const message: ServiceMessage = {
-    // Message ids run through all dialogs of the group.
-    id: nextId(group.dialogs.flatMap(({ messages }) => messages)),
+    id: group.lastMessageId,
     uuid: randomUUID(),
     created: new Date().toISOString(),
     sources: null,

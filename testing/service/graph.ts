@@ -20,10 +20,10 @@ export const graphRoutes: Routes = {
     return new Reply(200, stream);
   }),
 
-  "POST /api/v1/graph/query/cancel/:id": member(cancelJob),
-  "POST /api/v1/graph/query/run/:id/cancel": member(cancelJob),
+  "POST /api/v1/graph/query/cancel/:id": member((call) => cancelJob(findJob(call))),
+  "POST /api/v1/graph/query/run/:id/cancel": member((call) => cancelJob(endPause(findJob(call)))),
 
-  "POST /api/v1/graph/query/resume/:id": member((call) => startJob(call.group, findJob(call).request)),
+  "POST /api/v1/graph/query/resume/:id": member((call) => resumeRun(findJob(call))),
 
   "GET /api/v1/graph/trace/:id": member(({ params }) => ({
     trace_id: params.id,
@@ -74,8 +74,20 @@ function startJob(group: Group, request: Record<string, unknown>) {
   return { job_id: job.id, status: "queued" };
 }
 
-function cancelJob(call: MemberCall) {
-  findJob(call).cancel();
+/** Also for whoever goes on with a paused answer in a browser. */
+export function resumeRun(run: Job) {
+  const { group, request } = endPause(run);
+  return startJob(group, request);
+}
+
+function endPause(run: Job) {
+  if (!run.isPaused) throw new Refusal(409, "Run is not paused");
+  run.isPaused = false;
+  return run;
+}
+
+function cancelJob(job: Job) {
+  job.cancel();
   return { status: "cancelled" };
 }
 

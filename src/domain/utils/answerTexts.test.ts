@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { answerPrefix, u268PrefixSimilar } from "./answerTexts.ts";
+import { comparableAnswer, u268PrefixSimilar } from "./answerTexts.ts";
 
 const common = (length: number) => "Договор действует. ".repeat(10).slice(0, length);
 
@@ -12,6 +12,7 @@ test.each([
   expect(u268PrefixSimilar(other, one)).toBe(similar);
 });
 
-test("a streamed answer begins like the stored one", () => {
-  expect(answerPrefix("\n\n■ Сроки\nДо конца марта. ")).toBe(answerPrefix("## Сроки\nДо конца марта."));
+test("a streamed answer is the stored one", () => {
+  const stored = comparableAnswer("## Сроки\nДо конца марта.");
+  expect(comparableAnswer("\n\n■ Сроки\nДо конца марта. ")).toBe(stored);
 });

@@ -1,17 +1,11 @@
 // The streamed and the stored copy of one answer can differ in their ends and in how they mark chapters.
 
-const PREFIX_LENGTH = 80;
 const SIMILAR_LENGTH = 40;
 const SIMILAR_SHARE = 0.8;
 
 /** The form in which answers are compared: as the server stores them, without white space around them. */
 export function comparableAnswer(text: string) {
   return text.trim().replace(/^■ /gm, "## ");
-}
-
-/** Enough of an answer to know it again. */
-export function answerPrefix(text: string) {
-  return comparableAnswer(text).slice(0, PREFIX_LENGTH).trim();
 }
 
 /** Whether one text is as good as the beginning of the other. Short texts never are. */

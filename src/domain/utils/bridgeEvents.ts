@@ -61,8 +61,11 @@ export type ChatEvents = {
   "pause-ended": Partial<AnswerEvent>;
   affordance: AnswerEvent;
   done: AnswerEvent & { message: FinishedAnswer };
-  /** A soft error stands beside an answer that goes on. `question` has not reached the server and can be asked again. */
-  error: AnswerEvent & { message: string; soft?: boolean; question?: string };
+  /**
+   * A soft error stands beside an answer that goes on, with `passes` only until that comes. `question` has not reached the
+   * server and can be asked again.
+   */
+  error: AnswerEvent & { message: string; soft?: boolean; passes?: true; question?: string };
   /** Without `dialogId` there was nothing to stop. */
   stopped: Partial<AnswerEvent> & { partialText: string; userCancelled: true };
   "orphan-deleted": AnswerEvent & { dialogServerId: ServerId; serverId: ServerId };

@@ -79,6 +79,7 @@ export function ChatScreen(props: Props) {
     onChange: follow,
   });
   const { dialog, messages, isStreaming, pause } = state;
+  const error = state.trouble ?? state.error;
   const isForeign = dialogOwnership(dialog, userId) === false;
 
   const asking = useAsking({
@@ -181,9 +182,9 @@ export function ChatScreen(props: Props) {
         onToggleReading={reading.toggle}
         onStop={() => callDomain("chat.stop", { dialogId }).catch(showFailure)}
       />
-      {state.error && (
+      {error && (
         <div className="chat-error">
-          <ErrorLine>{state.error}</ErrorLine>
+          <ErrorLine>{error}</ErrorLine>
         </div>
       )}
       {messages ? (

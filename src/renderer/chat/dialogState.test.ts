@@ -70,7 +70,11 @@ test("a question that was asked just now gets its time and its server id; what c
   expect(textsOf(after(opened, asked, described({ ...row, content: "А сроки?" })))).toEqual(["Какие риски?"]);
 });
 
-test("a soft error leaves the answer to go on", () => {
+test("a soft error leaves the answer to go on, and one that passes goes with it", () => {
   const soft: DialogChange = { kind: "error", payload: { ...about, message: "Не сохранено", soft: true } };
   expect(after(opened, asked, begun, soft)).toMatchObject({ isStreaming: true, error: "Не сохранено" });
+  const passing: DialogChange = { kind: "error", payload: { ...soft.payload, passes: true } as never };
+  expect(after(opened, asked, begun, passing)).toMatchObject({ isStreaming: true, trouble: "Не сохранено" });
+  const done: DialogChange = { kind: "done", payload: { ...about, message: { ...answer, content: "Брак" } } };
+  expect(after(opened, asked, begun, passing, done)).toMatchObject({ error: null, trouble: null });
 });

@@ -37,6 +37,8 @@ export type DialogState = {
   /** The last question could be answered at more length. */
   hasOffer: boolean;
   error: string | null;
+  /** Stands there only until the answer has come. */
+  trouble: string | null;
 };
 
 /** The last messages of a dialog as they stand here. */
@@ -68,6 +70,7 @@ export const UNREAD_DIALOG: DialogState = {
   pause: null,
   hasOffer: false,
   error: null,
+  trouble: null,
 };
 
 /** The text of an answer while it grows is kept apart, in a `GrowingAnswer`. */
@@ -91,7 +94,7 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
     case "user-message":
       return { ...state, messages: addQuestion(state.messages, payload.content) };
     case "streaming-start":
-      return { ...state, isStreaming: true, chapters: [], error: null };
+      return { ...state, isStreaming: true, chapters: [], error: null, trouble: null };
     case "status":
       return { ...state, status: payload.label || null };
     case "plan":
@@ -105,7 +108,7 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
       return { ...state, pause: { runId: payload.runId, chapters, goesOn: !payload.hasFailed } };
     }
     case "pause-ended":
-      return { ...state, pause: null };
+      return { ...state, pause: null, trouble: null };
     case "done": {
       const { content, ...message } = payload.message;
       return endAnswer(state, { ...message, content: showChapters(content) });
@@ -118,6 +121,7 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
     }
     case "error": {
       const error = payload.message || "Ошибка";
+      if (payload.passes) return { ...state, trouble: error };
       const messages = payload.question ? markUnsent(state.messages, payload.question) : state.messages;
       return payload.soft ? { ...state, messages, error } : { ...endAnswer({ ...state, messages }), error };
     }
@@ -145,6 +149,7 @@ function endAnswer(state: DialogState, message?: ShownMessage): DialogState {
     isStreaming: false,
     status: null,
     pause: null,
+    trouble: null,
   };
 }
 

@@ -20,7 +20,7 @@ test("keeps what the stored files of all versions have, in their order", async (
   });
   expect(await secureStore.getItemAsync(KEY)).toBe(
     '{"jobId":"j1","label":"Соединение","partialText":"До марта","paused":true,"pausedAt":"2027-01-04T10:05:00.000Z",' +
-      '"runId":"r1","askedAt":"2027-01-04T10:00:00.000Z","group":"sales"}',
+      '"runId":"r1","askedAt":"2027-01-04T10:00:00.000Z","group":"sales","isAnalysis":false}',
   );
   vi.useRealTimers();
 });

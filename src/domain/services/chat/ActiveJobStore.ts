@@ -18,12 +18,17 @@ type ActiveJobEnvelope = {
   /** When the server got the question, by its own clock. */
   askedAt: string | null;
   group: string | null;
+  /** Its first words are not the answer yet. */
+  isAnalysis: boolean;
 };
 
 /** An answer that the server is working at or holds paused. */
 export type ActiveJob = Omit<ActiveJobEnvelope, "jobId" | "group"> & { job_id: ServerId };
 
-type Job = { jobId: ServerId; label: string; askedAt: string | null; keepPartial?: boolean };
+type Job = Pick<ActiveJobEnvelope, "jobId" | "label" | "askedAt"> & {
+  isAnalysis?: boolean;
+  keepPartial?: boolean;
+};
 
 /**
  * Which dialogs of the calling group wait for an answer, by their server ids. It outlives the process, so an answer is
@@ -39,7 +44,8 @@ export class ActiveJobStore {
   }
 
   /** Takes the place of an earlier job, whose text it keeps on demand. */
-  async setActiveJob(dialogServerId: ServerId | null, { jobId, label, askedAt, keepPartial }: Job) {
+  async setActiveJob(dialogServerId: ServerId | null, job: Job) {
+    const { jobId, label, askedAt, isAnalysis = false, keepPartial } = job;
     await this.#change("set", dialogServerId, (entry) => ({
       jobId,
       label,
@@ -49,6 +55,7 @@ export class ActiveJobStore {
       runId: null,
       askedAt,
       group: currentWindowGroup(),
+      isAnalysis,
     }));
   }
 
@@ -114,7 +121,8 @@ const keyOf = (dialogServerId: ServerId | null) => `qel_active_job_${dialogServe
 
 function parseEntry(stored: unknown): ActiveJobEnvelope | null {
   if (typeof stored !== "string" || !stored) return null;
-  const { jobId, label, partialText, paused, pausedAt, runId, askedAt, group } = parseRecord(stored);
+  const { jobId, label, partialText, paused, pausedAt, runId, askedAt, group, isAnalysis } =
+    parseRecord(stored);
   const id = idOf(jobId);
   if (!id) return null;
   return {
@@ -126,6 +134,7 @@ function parseEntry(stored: unknown): ActiveJobEnvelope | null {
     runId: idOf(runId),
     askedAt: textOf(askedAt),
     group: textOf(group),
+    isAnalysis: isAnalysis === true,
   };
 }
 

@@ -1,5 +1,6 @@
 import type { ChatEvents, Emit, ServerId } from "../../utils/bridgeEvents.ts";
 import type { AnswerSource } from "../../utils/chat.ts";
+import type { ServiceMessage } from "../client/dialogs.ts";
 import { currentWindowGroup, withWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { AnswerStreamHandle } from "./AnswerStreamHandle.ts";
 import { AnswerText } from "./AnswerText.ts";
@@ -27,14 +28,20 @@ export class Answer {
   baselineMsgCount = 0;
 
   jobId: ServerId | null = null;
+  /** What is here of its text comes from several streams, and may lack something that stood between them. */
+  isPieced = false;
   /** The server waits to be told to go on. */
-  pause: { runId: ServerId | null; pausedAt: string } | null = null;
+  pause: { runId: ServerId | null } | null = null;
   isResuming = false;
+  /** Somebody has resumed it elsewhere, and wants what comes. */
+  goesOnElsewhere = false;
 
   text = new AnswerText();
   planChapters: unknown[] | null = null;
   sourcesSynced: AnswerSource[] | null = null;
   lastStatus: string | null = null;
+  /** Why the answer takes so long, for the user. */
+  trouble: string | null = null;
   /** Whether whole documents are read for it. */
   isAnalysis = false;
   /** The server begins an analysis with a short preliminary text, which is shown only if more follows at once. */
@@ -45,8 +52,14 @@ export class Answer {
   silenceTimer: NodeJS.Timeout | undefined;
   savedAtMs = Number.NEGATIVE_INFINITY;
 
+  isStopped = false;
   /** The local id of what was written before the user stopped it. */
   stoppedId: number | null = null;
+  /**
+   * By which the server's copy is known: its id when the answer was found there, else what the stream has told. Null when
+   * nobody can tell.
+   */
+  result: Partial<Pick<ServiceMessage, "id" | "content" | "trace_id">> | null = null;
 
   /** Whoever has waited asks this first: the user may have stopped the answer or asked something else. */
   isOver = false;
@@ -75,6 +88,11 @@ export class Answer {
   showStatus(label: string) {
     this.lastStatus = label;
     this.emit("status", { label });
+  }
+
+  showTrouble(message: string) {
+    this.trouble = message;
+    this.emit("error", { message, soft: true, passes: true });
   }
 
   /** Nothing more comes from the server. */

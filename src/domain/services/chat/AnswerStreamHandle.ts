@@ -1,5 +1,6 @@
 import { EventSource } from "../../../platform/EventSource.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { ServerError } from "../../utils/serviceErrors.ts";
 import {
   ANSWER_EVENTS,
   type AnswerStreamCallbacks,
@@ -114,7 +115,7 @@ export class AnswerStreamHandle {
       this.abort();
       this.#callbacks.onDone?.({ ...readDone(event), docPlanEmpty: this.#docPlanEmpty });
     } else if (type === "error") {
-      this.#fail(new Error(event.message ? String(event.message) : "Сервер сообщил об ошибке"));
+      this.#fail(new ServerError(event.message ? String(event.message) : "Сервер сообщил об ошибке"));
     } else if (Object.hasOwn(ANSWER_EVENTS, type)) {
       ANSWER_EVENTS[type]?.(event, this.#callbacks);
     }

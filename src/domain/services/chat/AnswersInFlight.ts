@@ -1,12 +1,13 @@
 import type { DialogRepository } from "../../repositories/DialogRepository.ts";
 import type { MessageRepository } from "../../repositories/MessageRepository.ts";
-import { answerPrefix } from "../../utils/answerTexts.ts";
 import type { ChatEvents, Emit } from "../../utils/bridgeEvents.ts";
 import { createQueue, createQueues } from "../../utils/createQueue.ts";
+import type { ServiceMessage } from "../client/dialogs.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { ActiveJobStore } from "./ActiveJobStore.ts";
 import type { Answer } from "./Answer.ts";
+import { answersTo, isLike } from "./answersTo.ts";
 import type { GraphRagClient } from "./GraphRagClient.ts";
 import type { OrphanWatcher } from "./OrphanWatcher.ts";
 
@@ -19,9 +20,6 @@ export type ChatFlowNeeds = {
   orphanWatcher: OrphanWatcher;
   emit: Emit<ChatEvents>;
 };
-
-/** How the last answer of a dialog begins on the server: empty after a stop, null when nobody knows. */
-type Ending = { answer: Answer; prefix: string | null };
 
 /**
  * The answers that are on their way, whichever groups they are for, and what is known of those before them. A question
@@ -36,7 +34,8 @@ export class AnswersInFlight {
    */
   readonly inTurn = createQueue();
   readonly #onServer = createQueues();
-  readonly #endings = new Map<string, Ending>();
+  /** The last one of each dialog that is over. */
+  readonly #ended = new Map<string, Answer>();
   readonly #activeJobs: ActiveJobStore;
   readonly #orphanWatcher: OrphanWatcher;
 
@@ -63,8 +62,8 @@ export class AnswersInFlight {
    * the answer has been stopped.
    */
   isBusyWith(dialogId: number) {
-    const ending = this.#endings.get(keyOf({ group: currentWindowGroup(), dialogId }));
-    return this.find(dialogId) !== undefined || ending?.answer.isCommandRunning === true;
+    const ended = this.#ended.get(keyOf({ group: currentWindowGroup(), dialogId }));
+    return this.find(dialogId) !== undefined || ended?.isCommandRunning === true;
   }
 
   /**
@@ -75,14 +74,12 @@ export class AnswersInFlight {
     return this.#onServer(keyOf(answer), () => answer.run(task));
   }
 
-  /**
-   * The answer is over from this moment on, however long it takes to store it and to tell the server. `answered` is the
-   * text that stays in the dialog, empty after a stop, null when the server may still answer.
-   */
-  end(answer: Answer, { answered }: { answered: string | null }) {
+  /** The answer is over from this moment on, however long it takes to store it and to tell the server. */
+  end(answer: Answer) {
     answer.close();
     if (this.#running.get(keyOf(answer)) === answer) this.#running.delete(keyOf(answer));
-    this.#endings.set(keyOf(answer), { answer, prefix: answered === null ? null : answerPrefix(answered) });
+    this.#ended.set(keyOf(answer), answer);
+    this.#orphanWatcher.noteEnd(answer);
     answer.run(() => this.#activeJobs.clearActiveJob(answer.dialogServerId));
   }
 
@@ -91,42 +88,27 @@ export class AnswersInFlight {
     return this.inTurn(() => answer.run(task));
   }
 
-  /** Clears up after the server, which may still write something into the dialog. */
-  watchOver(answer: Answer) {
-    const { dialogServerId, dialogId, text } = answer;
-    if (!dialogServerId) return;
-    answer.run(() =>
-      this.#orphanWatcher.start({
-        dialogServerId,
-        localDialogId: dialogId,
-        stopPrefix: text.serverText,
-        getStoppedId: () => answer.stoppedId,
-        getAnswerPrefix: (lastQuestionId) => this.#answerPrefixBehind(lastQuestionId, answer),
-        onEvent: (kind, payload) => answer.emit(kind, payload),
-      }),
+  /**
+   * Which message of its dialog on the server an answer is that no stream brings to its end. The server may also have
+   * stored there what it had of a stopped answer to another question.
+   */
+  findIn(messages: ServiceMessage[], answer: Answer) {
+    const answers = answersTo(answer, messages);
+    const before = this.#ended.get(keyOf(answer));
+    const isRest = ({ content }: ServiceMessage) =>
+      before?.isStopped && before.question !== answer.question && isLike(content, before.text.serverText);
+    return (
+      answers.findLast(({ content }) => isLike(content, answer.text.serverText)) ??
+      answers.findLast((message) => !isRest(message))
     );
   }
 
-  /** Takes away what has come into the dialog while its answer was paused. */
-  async sweepPaused(answer: Answer) {
-    const { dialogServerId, dialogId, pause, askedAt, text } = answer;
-    if (!dialogServerId || !pause) return;
-    await this.#orphanWatcher.sweepPaused({
-      dialogServerId,
-      localDialogId: dialogId,
-      partial: text.serverText,
-      pausedAtIso: pause.pausedAt,
-      askedAt,
-      onEvent: (kind, payload) => answer.emit(kind, payload),
-    });
-  }
-
-  /** Null while it can still change, and for a question that was asked elsewhere. */
-  #answerPrefixBehind(questionId: number, answer: Answer) {
-    const running = this.#running.get(keyOf(answer));
-    if (running) return running.pause && running.questionId === questionId ? "" : null;
-    const ending = this.#endings.get(keyOf(answer));
-    return ending?.answer.questionId === questionId ? ending.prefix : null;
+  /** Clears up after the server, which may still write something of a stopped answer into the dialog. */
+  watchOver(answer: Answer) {
+    if (!answer.dialogServerId) return;
+    const key = keyOf(answer);
+    const getLast = () => (this.#running.has(key) ? undefined : this.#ended.get(key));
+    answer.run(() => this.#orphanWatcher.start(answer, getLast));
   }
 }
 

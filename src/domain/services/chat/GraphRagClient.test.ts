@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Script } from "../../../../testing/service/Job.ts";
 import { startClient } from "../../../../testing/startClient.ts";
+import { ServerError } from "../../utils/serviceErrors.ts";
 import { withWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { AnswerStreamCallbacks } from "./answerEvents.ts";
 import { GraphRagClient } from "./GraphRagClient.ts";
@@ -91,7 +92,9 @@ test("each event of an answer makes its call", async () => {
 test("a stream that fails says so once, one that is given up says nothing", async () => {
   const { service, play } = await startStreams();
   const failed = await play((job) => job.send({ type: "error" }));
-  await expect.poll(() => failed.calls.at(-1)).toEqual(["onError", new Error("Сервер сообщил об ошибке")]);
+  await expect
+    .poll(() => failed.calls.at(-1))
+    .toEqual(["onError", new ServerError("Сервер сообщил об ошибке")]);
 
   service.switches.push({ match: "/query/stream/", times: 1, status: 404 });
   const missing = await play(() => {});

@@ -5,6 +5,8 @@ import { MessageRepository } from "../../repositories/MessageRepository.ts";
 import { CANCEL_MARKER } from "../../utils/chat.ts";
 import { ClientError } from "../../utils/serviceErrors.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
+import { Answer } from "./Answer.ts";
+import { AnswerText } from "./AnswerText.ts";
 import { OrphanWatcher } from "./OrphanWatcher.ts";
 
 const START = Date.UTC(2027, 0, 4, 10);
@@ -26,6 +28,7 @@ async function startWatcher() {
   const onServer: ServiceMessage[] = [];
   const fetch = vi.fn(async () => ({ messages: [...onServer] }));
   const events: string[] = [];
+  const note = (kind: string) => void events.push(kind);
   const deleted: number[] = [];
   const client = {
     getDialog: fetch,
@@ -40,7 +43,16 @@ async function startWatcher() {
   const watcher = new OrphanWatcher({ client, messages } as unknown as ConstructorParameters<
     typeof OrphanWatcher
   >[0]);
-  const dialog = { dialogServerId: 5, localDialogId, onEvent: (kind: string) => void events.push(kind) };
+
+  /** The answer to a question that is written down. */
+  function ask(question: string, what: Partial<Answer>) {
+    const questionId = write("user", question);
+    return Object.assign(new Answer(localDialogId, question, note), {
+      dialogServerId: 5,
+      questionId,
+      ...what,
+    });
+  }
 
   function write(role: ServiceMessage["role"], content: string) {
     const id = onServer.length + deleted.length + 1;
@@ -48,16 +60,17 @@ async function startWatcher() {
     return id;
   }
   const texts = () => onServer.map(({ content }) => content);
-  return { db, messages, onServer, fetch, events, deleted, watcher, dialog, write, texts };
+  return { db, messages, onServer, fetch, events, watcher, localDialogId, ask, write, texts };
 }
 
-test("takes away what the server still writes behind a stopped question, and nothing that answers another", async () => {
-  const { watcher, dialog, write, texts, events } = await startWatcher();
-  const question = write("user", "Когда?");
+const stoppedAfter = (text: string) => ({ isStopped: true, text: new AnswerText(text) });
+
+test("takes away what the server still writes behind a stopped question, and nothing while the next is answered", async () => {
+  const { watcher, ask, write, texts, events } = await startWatcher();
+  const stopped = ask("Когда?", stoppedAfter(""));
   write("assistant", "Был здесь раньше.");
-  let nextAnswer: string | null = null;
-  const getAnswerPrefix = (lastQuestionId: number) => (lastQuestionId === question ? "" : nextAnswer);
-  watcher.start({ ...dialog, stopPrefix: "", getStoppedId: () => null, getAnswerPrefix });
+  let last: Answer | undefined = stopped;
+  watcher.start(stopped, () => last);
   await vi.advanceTimersByTimeAsync(1000);
 
   write("assistant", FOREIGN);
@@ -65,28 +78,50 @@ test("takes away what the server still writes behind a stopped question, and not
   expect(texts()).toEqual(["Когда?", "Был здесь раньше."]);
   expect(events).toEqual(["orphan-deleted"]);
 
-  write("user", "А кто?");
+  last = undefined;
+  ask("А кто?", {});
   write("assistant", FOREIGN);
   await vi.advanceTimersByTimeAsync(20_000);
-  nextAnswer = "Отвечает Анна";
-  await vi.advanceTimersByTimeAsync(5000);
   expect(texts()).toHaveLength(4);
-  write("assistant", "Отвечает Анна Иванова.");
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(texts().slice(2)).toEqual(["А кто?", "Отвечает Анна Иванова."]);
+});
+
+const NEXT = "Отвечает Анна Иванова, а в её отпуск Дмитрий Соколов из отдела продаж.";
+
+test.each<{ next: string; question?: string; result: Answer["result"]; behind: string[]; left: string[] }>([
+  { next: "was streamed", result: { content: NEXT }, behind: [FULL, NEXT, FOREIGN], left: [NEXT] },
+  { next: "was found there", result: { id: 5 }, behind: [FULL, FOREIGN, NEXT], left: [NEXT] },
+  { next: "is not there yet", result: { content: NEXT }, behind: [FULL, FOREIGN], left: [FULL, FOREIGN] },
+  { next: "may be any of them", result: null, behind: [FULL, NEXT], left: [FULL, NEXT] },
+  {
+    next: "was found behind the same question",
+    question: "Когда?",
+    result: { id: 3 },
+    behind: [PARTIAL, FULL],
+    left: [PARTIAL, FULL],
+  },
+])("what stands beside the next answer, which $next, goes when it cannot be that", async (situation) => {
+  const { question = "А кто?", result, behind, left } = situation;
+  const { watcher, ask, write, texts } = await startWatcher();
+  const stopped = ask("Когда?", stoppedAfter(PARTIAL));
+  const next = ask(question, { result });
+  watcher.start(stopped, () => next);
+  watcher.noteEnd(next);
+  for (const text of behind) write("assistant", text);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(texts().slice(2)).toEqual(left);
 });
 
 test("leaves the whole of a stopped answer in place of its beginning, and an older one like it alone", async () => {
-  const { db, messages, watcher, dialog, write, texts, events } = await startWatcher();
-  write("user", "Когда?");
+  const { db, messages, watcher, localDialogId, ask, write, texts, events } = await startWatcher();
+  ask("Когда?", {});
   write("assistant", FULL);
-  write("user", "Когда?");
-  watcher.start({ ...dialog, stopPrefix: PARTIAL, getStoppedId: () => null, getAnswerPrefix: () => "" });
+  const stopped = ask("Когда?", stoppedAfter(PARTIAL));
+  watcher.start(stopped, () => stopped);
   await vi.advanceTimersByTimeAsync(1000);
   const serverId = write("assistant", PARTIAL.replace("■", "##"));
   const content = `${PARTIAL}\n\n${CANCEL_MARKER}`;
   await messages.add({
-    dialogId: dialog.localDialogId,
+    dialogId: localDialogId,
     dialogUuid: "d",
     role: "assistant",
     content,
@@ -102,13 +137,13 @@ test("leaves the whole of a stopped answer in place of its beginning, and an old
 });
 
 test("gives the stopped answer its place back when a pull has put there what the server wrote instead", async () => {
-  const { db, messages, onServer, watcher, dialog, write } = await startWatcher();
-  const { localDialogId: dialogId } = dialog;
-  write("user", "Когда?");
+  const { db, messages, onServer, watcher, localDialogId: dialogId, ask, write } = await startWatcher();
+  const stopped = ask("Когда?", stoppedAfter(PARTIAL));
   await messages.addMany(dialogId, "d", onServer);
-  const content = `${PARTIAL}\n\n${CANCEL_MARKER}`;
+  const content = `${stopped.text.serverText}\n\n${CANCEL_MARKER}`;
   const { id } = await messages.add({ dialogId, dialogUuid: "d", role: "assistant", content });
-  watcher.start({ ...dialog, stopPrefix: PARTIAL, getStoppedId: () => id, getAnswerPrefix: () => "" });
+  stopped.stoppedId = id;
+  watcher.start(stopped, () => stopped);
   await vi.advanceTimersByTimeAsync(1000);
 
   write("assistant", FOREIGN);
@@ -120,42 +155,16 @@ test("gives the stopped answer its place back when a pull has put there what the
 });
 
 test("ends after 15 minutes, and at once when the dialog is gone", async () => {
-  const { watcher, dialog, write, fetch } = await startWatcher();
-  write("user", "Когда?");
-  const watch = { ...dialog, stopPrefix: "", getStoppedId: () => null, getAnswerPrefix: () => "" };
-  watcher.start(watch);
+  const { watcher, ask, fetch } = await startWatcher();
+  const stopped = ask("Когда?", stoppedAfter(""));
+  watcher.start(stopped, () => stopped);
   await vi.advanceTimersByTimeAsync(60 * 60_000);
   // The first look, 24 in two minutes and 26 in the thirteen after them.
   expect(fetch).toHaveBeenCalledTimes(51);
 
   fetch.mockClear();
   fetch.mockRejectedValue(new ClientError("Client 404: Dialog not found", { status: 404 }));
-  watcher.start(watch);
+  watcher.start(stopped, () => stopped);
   await vi.advanceTimersByTimeAsync(60 * 60_000);
   expect(fetch).toHaveBeenCalledTimes(2);
-});
-
-test.each([
-  { what: "an answer that is paused", newQuestion: false, pausedHoursAgo: 0, swept: true },
-  { what: "a dialog in which something else was asked", newQuestion: true, pausedHoursAgo: 0, swept: false },
-  { what: "a pause of yesterday", newQuestion: false, pausedHoursAgo: 25, swept: false },
-])("looks over $what: $swept", async ({ newQuestion, pausedHoursAgo, swept }) => {
-  const { watcher, dialog, write, texts, onServer } = await startWatcher();
-  write("user", "Когда?");
-  const askedAt = onServer[0]?.created ?? null;
-  vi.setSystemTime(START + 1000);
-  write("assistant", FULL);
-  if (newQuestion) write("user", "А кто?");
-  write("assistant", FOREIGN);
-  const before = texts();
-  const pausedAtIso = new Date(START - pausedHoursAgo * 60 * 60_000).toISOString();
-  const { items, deleted } = await watcher.sweepPaused({
-    ...dialog,
-    partial: "■ Сроки",
-    pausedAtIso,
-    askedAt,
-  });
-  expect(deleted).toBe(swept ? 1 : 0);
-  expect(items?.map(({ content }) => content)).toEqual(swept ? ["Когда?", FULL] : undefined);
-  expect(texts()).toEqual(swept ? ["Когда?", FULL] : before);
 });

@@ -1,12 +1,12 @@
 import type { MessageRepository } from "../../repositories/MessageRepository.ts";
-import { timeOf } from "../../repositories/messageMatches.ts";
-import { answerPrefix, comparableAnswer, u268PrefixSimilar } from "../../utils/answerTexts.ts";
-import type { ChatEvents, Emit } from "../../utils/bridgeEvents.ts";
+import { comparableAnswer } from "../../utils/answerTexts.ts";
 import { markStopped } from "../../utils/chat.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError, statusOf } from "../../utils/serviceErrors.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
+import type { Answer } from "./Answer.ts";
+import { answersTo, isLike } from "./answersTo.ts";
 
 type Needs = {
   client: Pick<SavrionClient, "getDialog" | "deleteDialogMessage">;
@@ -16,25 +16,10 @@ type Needs = {
   >;
 };
 
-type WatchedDialog = {
-  dialogServerId: number;
-  localDialogId: number;
-  onEvent: Emit<ChatEvents>;
-};
-
-type WatchOptions = WatchedDialog & {
-  /** The answer as far as it had come when it was stopped. */
-  stopPrefix: string;
-  /** The local id under which that was stored; null when it was not. */
-  getStoppedId: () => number | null;
-  /**
-   * How the answer begins that belongs behind this question, the last one of the dialog; empty when none does. Null while
-   * that cannot be told: the answer is still being written, or the question was asked elsewhere.
-   */
-  getAnswerPrefix: (lastQuestionId: number) => string | null;
-};
-
-type Watch = WatchOptions & {
+type Watch = {
+  answer: Answer;
+  /** The answer that its dialog was asked for last; undefined while that is on its way. */
+  getLast: () => Answer | undefined;
   startedAtMs: number;
   isPrimed: boolean;
   /** Messages that have been judged. */
@@ -43,23 +28,15 @@ type Watch = WatchOptions & {
   baselineId: number | null;
 };
 
-type PausedDialog = WatchedDialog & {
-  partial: string;
-  pausedAtIso: string | null;
-  /** When the server got the question, by its own clock. */
-  askedAt: string | null;
-};
-
 const FAST_INTERVAL_MS = 5000;
 const FAST_PHASE_MS = 120_000;
 const SLOW_INTERVAL_MS = 30_000;
 const MAX_LIFETIME_MS = 15 * 60_000;
-const STOP_AT_SKEW_MS = 60_000;
-export const PAUSE_WINDOW_MAX_MS = 24 * 60 * 60_000;
 
 /**
  * Removes what the server still writes into a dialog after the user has stopped an answer: it notices late, and stores
- * the rest of the answer or another one. Only what stands behind the last question of a dialog is ever touched.
+ * the rest of the answer or another one. Only what comes behind the stopped question, or beside the answer to the next one
+ * from here, is ever touched: somebody may want any other message.
  */
 export class OrphanWatcher {
   readonly #client: Needs["client"];
@@ -73,10 +50,11 @@ export class OrphanWatcher {
   }
 
   /** Ends the watch over any other dialog. It stays in the group of this call. */
-  start(options: WatchOptions) {
+  start(answer: Answer, getLast: Watch["getLast"]) {
     this.stop();
     const watch: Watch = {
-      ...options,
+      answer,
+      getLast,
       startedAtMs: Date.now(),
       isPrimed: false,
       knownIds: new Set(),
@@ -94,34 +72,16 @@ export class OrphanWatcher {
   }
 
   /**
-   * Looks once over a dialog whose answer is paused, while the server writes nothing of it. Answers the messages that
-   * remain, null when it could not or need not look.
+   * Hears of each answer that is over. When nobody can say which message the next one of the watched dialog is, what comes
+   * there may be that one, and the watch ends.
    */
-  async sweepPaused({ partial, pausedAtIso, askedAt, ...dialog }: PausedDialog) {
-    const nothing = { items: null, deleted: 0 };
-    const pausedAtMs = Date.parse(pausedAtIso ?? "");
-    if (!askedAt || !(Date.now() - pausedAtMs <= PAUSE_WINDOW_MAX_MS)) return nothing;
-    let items: ServiceMessage[];
-    try {
-      items = (await this.#client.getDialog(dialog.dialogServerId)).messages ?? [];
-    } catch (error) {
-      console.warn("[orphan-watcher] paused sweep fetch failed:", errorMessage(error));
-      return nothing;
-    }
-    const lastQuestion = findLastQuestion(items);
-    // Somebody has asked something else since, and that may have been answered.
-    if (!lastQuestion || timeOf(lastQuestion) > askedAt) return nothing;
-
-    const foreign = answersBehindLast(items).filter(
-      (message) => isSince(message, pausedAtMs) && !continues(message, partial),
-    );
-    for (const message of foreign) await this.#deleteOrphan(dialog, message);
-    if (foreign.length) {
-      console.log(
-        `[orphan-watcher] paused sweep: removed ${foreign.length} foreign message(s) in dialog ${dialog.dialogServerId}`,
-      );
-    }
-    return { items: items.filter((message) => !foreign.includes(message)), deleted: foreign.length };
+  noteEnd(next: Answer) {
+    const stopped = this.#watch?.answer;
+    if (stopped?.dialogId !== next.dialogId || stopped.group !== next.group) return;
+    const isStreamed = next.result?.content !== undefined;
+    // What was found behind the same question once more may be what the stopped answer has left there.
+    const isKnown = isStreamed || (next.result && next.question !== stopped.question);
+    if (!isKnown) this.stop();
   }
 
   #lookLater(watch: Watch) {
@@ -139,36 +99,49 @@ export class OrphanWatcher {
     );
   }
 
-  /** What the dialog has when the watch begins is never an orphan. */
+  /** What stands behind the question when the watch begins is never an orphan. */
   async #prime(watch: Watch) {
-    const { messages = [] } = await this.#client.getDialog(watch.dialogServerId);
-    for (const { id } of messages) watch.knownIds.add(id);
-    const kept = answersBehindLast(messages).find((message) => isSimilar(message, watch.stopPrefix));
-    watch.baselineId ??= kept?.id ?? null;
+    const { answer, knownIds } = watch;
+    const { messages = [] } = await this.#client.getDialog(answer.dialogServerId);
+    const present = answersTo(answer, messages);
+    for (const { id } of present) knownIds.add(id);
+    watch.baselineId ??= present.find(({ content }) => isLike(content, answer.text.serverText))?.id ?? null;
     watch.isPrimed = true;
   }
 
   async #look(watch: Watch) {
     if (Date.now() - watch.startedAtMs > MAX_LIFETIME_MS) return this.stop();
     if (!watch.isPrimed) await this.#prime(watch);
-    const { messages = [] } = await this.#client.getDialog(watch.dialogServerId);
-    const lastQuestion = findLastQuestion(messages);
-    const prefix = lastQuestion ? watch.getAnswerPrefix(lastQuestion.id) : null;
-    const answers = answersBehindLast(messages);
-    // The answer itself has to be there and known again before anything beside it is judged.
-    if (prefix === null || (prefix && !answers.some((answer) => beginsWith(answer, prefix)))) return;
+    const { messages = [] } = await this.#client.getDialog(watch.answer.dialogServerId);
+    const last = watch.getLast();
+    // A question that the server has failed to store has no place in the dialog.
+    if (!last?.questionId) return;
+    const answers = answersTo(last, messages);
+    if (last !== watch.answer) await this.#clearBeside(watch, last, answers);
+    else await this.#clearBehind(watch, answers);
+  }
 
+  /** Once the next question has its answer, what else stands there belongs to the one before. */
+  async #clearBeside(watch: Watch, next: Answer, answers: ServiceMessage[]) {
+    const own = findOwn(next, answers);
+    if (!own) return;
+    for (const message of answers) {
+      if (this.#watch !== watch) return;
+      if (message !== own) await this.#deleteOrphan(watch, message);
+    }
+  }
+
+  async #clearBehind(watch: Watch, answers: ServiceMessage[]) {
     for (const message of answers) {
       if (this.#watch !== watch) return;
       if (watch.knownIds.has(message.id)) continue;
       watch.knownIds.add(message.id);
-      if (!isSince(message, watch.startedAtMs) || beginsWith(message, prefix)) continue;
       const baseline = answers.find(({ id }) => id === watch.baselineId);
-      if (baseline && isSimilar(message, baseline.content)) {
+      if (baseline && isLike(message.content, baseline.content)) {
         if (await this.#merge(watch, baseline, message)) return;
         // The next look tries again.
         watch.knownIds.delete(message.id);
-      } else if (isSimilar(message, watch.stopPrefix)) {
+      } else if (isLike(message.content, watch.answer.text.serverText)) {
         watch.baselineId = message.id;
       } else {
         await this.#deleteOrphan(watch, message, () => this.#restoreStopped(watch, message));
@@ -178,7 +151,7 @@ export class OrphanWatcher {
 
   /** Leaves the whole answer in place of its beginning, and ends the watch. False when the server could not do it. */
   async #merge(watch: Watch, baseline: ServiceMessage, full: ServiceMessage) {
-    const { dialogServerId, localDialogId } = watch;
+    const { dialogServerId, dialogId } = watch.answer;
     try {
       await this.#client.deleteDialogMessage(dialogServerId, baseline.id);
     } catch (error) {
@@ -186,7 +159,7 @@ export class OrphanWatcher {
     }
     try {
       const row = await this.#messages.getByServerId(baseline.id);
-      if (row?.dialog_id === localDialogId) {
+      if (row?.dialog_id === dialogId) {
         const { id: serverId, uuid, content } = full;
         await this.#messages.refreshFromServer(row.id, { uuid, serverId, content });
       }
@@ -194,22 +167,19 @@ export class OrphanWatcher {
       console.warn("[orphan-watcher] merge refresh failed:", errorMessage(error));
     }
     if (this.#watch === watch) this.stop();
-    watch.onEvent("orphan-fixed", { dialogId: localDialogId, dialogServerId });
+    watch.answer.emit("orphan-fixed", { dialogServerId });
     return true;
   }
 
   /** A pull may have put an orphan in the place of the stopped answer, which nobody else has. */
-  async #restoreStopped({ stopPrefix, getStoppedId }: Watch, { id }: ServiceMessage) {
+  async #restoreStopped({ answer }: Watch, { id }: ServiceMessage) {
     const row = await this.#messages.getByServerId(id);
-    if (!row || row.id !== getStoppedId()) return;
-    await this.#messages.restoreStopped(row.id, markStopped(stopPrefix));
+    if (!row || row.id !== answer.stoppedId) return;
+    await this.#messages.restoreStopped(row.id, markStopped(answer.text.serverText));
   }
 
-  async #deleteOrphan(
-    { dialogServerId, localDialogId, onEvent }: WatchedDialog,
-    { id }: ServiceMessage,
-    saveStopped = async () => {},
-  ) {
+  async #deleteOrphan({ answer }: Watch, { id }: ServiceMessage, saveStopped = async () => {}) {
+    const { dialogServerId } = answer;
     console.log(`[orphan-watcher] DELETE orphan msg id=${id}`);
     try {
       await this.#client.deleteDialogMessage(dialogServerId, id);
@@ -222,36 +192,18 @@ export class OrphanWatcher {
     } catch {
       // The next pull drops what stays here.
     }
-    onEvent("orphan-deleted", { dialogId: localDialogId, dialogServerId, serverId: id });
+    answer.emit("orphan-deleted", { dialogServerId, serverId: id });
   }
 }
 
-const findLastQuestion = (messages: ServiceMessage[]) => messages.findLast(({ role }) => role === "user");
-
-/** Behind the last question. Without any question there are none. */
-function answersBehindLast(messages: ServiceMessage[]) {
-  const question = messages.findLastIndex(({ role }) => role === "user");
-  return question < 0 ? [] : messages.slice(question + 1).filter(({ role }) => role === "assistant");
-}
-
-/** The clocks of the two sides need not agree to the second. */
-function isSince(message: ServiceMessage, ms: number) {
-  return timeOf(message) >= new Date(ms - STOP_AT_SKEW_MS).toISOString();
-}
-
-const isSimilar = ({ content }: ServiceMessage, text: string) =>
-  u268PrefixSimilar(comparableAnswer(content), comparableAnswer(text));
-
-/** The answer may have been resumed elsewhere, and have been short when it paused. */
-function continues(message: ServiceMessage, partial: string) {
-  const begin = comparableAnswer(partial);
-  return isSimilar(message, partial) || (begin !== "" && comparableAnswer(message.content).startsWith(begin));
-}
-
-/** No answer begins with an empty text. */
-function beginsWith({ content }: ServiceMessage, prefix: string) {
-  const begin = answerPrefix(content);
-  return prefix !== "" && (begin.startsWith(prefix) || prefix.startsWith(begin));
+/** Which message an answer is that came from here. */
+function findOwn({ result }: Answer, answers: ServiceMessage[]) {
+  const { id, trace_id, content = "" } = result ?? {};
+  const text = comparableAnswer(content);
+  return (
+    answers.find((message) => message.id === id || (trace_id && message.trace_id === trace_id)) ??
+    answers.find((message) => comparableAnswer(message.content) === text)
+  );
 }
 
 /** Nothing will change by asking again. */

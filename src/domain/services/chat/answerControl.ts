@@ -1,5 +1,7 @@
+import type { ServerId } from "../../utils/bridgeEvents.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { failureText } from "../../utils/humanizeError.ts";
+import { statusOf } from "../../utils/serviceErrors.ts";
 import { Answer } from "./Answer.ts";
 import type { AnswersInFlight, ChatFlowNeeds } from "./AnswersInFlight.ts";
 import { AnswerText } from "./AnswerText.ts";
@@ -15,7 +17,7 @@ export type AnswerControl = ReturnType<typeof answerControl>;
 export function answerControl(
   flow: AnswersInFlight,
   streaming: AnswerStreaming,
-  { client, dialogs, messages, activeJobs, orphanWatcher, emit }: ChatFlowNeeds,
+  { client, dialogs, messages, activeJobs, emit }: ChatFlowNeeds,
 ) {
   async function stop({ dialogId }: Choice = {}) {
     const answers = chosen(dialogId);
@@ -33,10 +35,10 @@ export function answerControl(
   /** What is written so far stays. The server hears of it as soon as it can, and nobody waits for that. */
   async function stopAnswer(answer: Answer) {
     const partialText = answer.text.serverText;
-    flow.end(answer, { answered: "" });
+    answer.isStopped = true;
+    flow.end(answer);
     flow.onServer(answer, async () => {
-      await cancelOnServer(answer);
-      flow.watchOver(answer);
+      if (await cancelOnServer(answer)) flow.watchOver(answer);
     });
     await flow.conclude(answer, async () => {
       if (partialText.trim()) {
@@ -46,14 +48,17 @@ export function answerControl(
     });
   }
 
-  /** The client logs a failure; what the server writes all the same is cleared away later. */
-  async function cancelOnServer(answer: Answer) {
-    const { pause, jobId } = answer;
+  /** False when the server may have an answer that somebody wants: the run is over, or goes on elsewhere. */
+  async function cancelOnServer({ pause, jobId, goesOnElsewhere }: Answer) {
+    if (goesOnElsewhere) return false;
     try {
-      await flow.sweepPaused(answer);
       if (pause?.runId) await client.cancelQueuedRun(pause.runId);
       else if (jobId) await client.cancelQueuedQuery(jobId);
-    } catch {}
+      return true;
+    } catch (error) {
+      // What is still being written gets cleared away later, though the server did not hear of the stop.
+      return !pause && !isOutOfReach(error);
+    }
   }
 
   async function cancelPaused({ dialogId }: Choice = {}) {
@@ -72,34 +77,47 @@ export function answerControl(
     answer.isResuming = true;
     answer.isCommandRunning = true;
     await flow.onServer(answer, async () => {
-      orphanWatcher.stop();
-      await flow.sweepPaused(answer);
       if (answer.isOver) return;
       try {
-        const { job_id } = await client.resumeQueuedRun(runId);
-        if (!job_id) throw new Error("Сервер не вернул job_id");
-        answer.jobId = job_id;
+        const jobId = await resumeOnServer(runId);
+        answer.jobId = jobId;
+        answer.goesOnElsewhere = jobId === null;
+        answer.isPieced = true;
         answer.pause = null;
+        answer.trouble = null;
         // The stop that has come meanwhile finds the job and cancels it.
         if (answer.isOver) return;
+        answer.emit("pause-ended", {});
+        if (!jobId) return streaming.watchDialog(answer);
         const { dialogServerId, askedAt } = answer;
         activeJobs.setActiveJob(dialogServerId, {
-          jobId: job_id,
+          jobId,
           label: "Возобновление",
           askedAt,
           keepPartial: true,
         });
-        answer.emit("pause-ended", {});
         answer.showStatus("Возобновление");
-        streaming.read(answer, job_id);
+        streaming.read(answer, jobId);
       } catch (error) {
         if (answer.isOver) return;
-        answer.emit("error", { message: `Не удалось возобновить: ${failureText(error)}`, soft: true });
+        answer.showTrouble(`Не удалось возобновить: ${failureText(error)}`);
         answer.emit("paused", { runId, chapters: answer.planChapters, hasFailed: true });
       }
     });
     answer.isResuming = false;
     answer.isCommandRunning = false;
+  }
+
+  /** Answers the new job; null when the run is over or goes on elsewhere, and its answer comes into the dialog. */
+  async function resumeOnServer(runId: ServerId) {
+    try {
+      const { job_id } = await client.resumeQueuedRun(runId);
+      if (!job_id) throw new Error("Сервер не вернул job_id");
+      return job_id;
+    } catch (error) {
+      if (isOutOfReach(error)) return null;
+      throw error;
+    }
   }
 
   /** Shows the answer of a dialog that is opened again, also after a restart. False when there is none. */
@@ -134,9 +152,12 @@ export function answerControl(
     answer.questionId = question?.server_id ?? null;
     answer.askedAt = job.askedAt;
     answer.jobId = job.job_id;
+    answer.isPieced = true;
+    answer.isAnalysis = job.isAnalysis;
+    // What is held back is not kept, so whatever was kept is the answer itself.
+    answer.heldText = job.isAnalysis && !job.partialText ? "" : null;
     // Without the id of its run it goes on only if the server says so on the stream.
-    answer.pause =
-      job.paused && job.runId && job.pausedAt ? { runId: job.runId, pausedAt: job.pausedAt } : null;
+    answer.pause = job.paused && job.runId ? { runId: job.runId } : null;
     answer.text = new AnswerText(job.partialText ?? "");
     answer.lastStatus = "Проверяем ответ…";
     return answer;
@@ -144,9 +165,10 @@ export function answerControl(
 
   /** For a screen that has seen nothing of the answer yet. */
   function replay(answer: Answer) {
-    const { lastStatus, text, sourcesSynced: sources, planChapters: chapters, pause } = answer;
+    const { lastStatus, trouble, text, sourcesSynced: sources, planChapters: chapters, pause } = answer;
     answer.emit("streaming-start", {});
     answer.showStatus(lastStatus ?? "Генерируем ответ…");
+    if (trouble) answer.showTrouble(trouble);
     if (text.streamingText) answer.emit("token", { text: text.streamingText });
     if (sources?.length) answer.emit("sources", { sources });
     if (chapters?.length) answer.emit("plan", { chapters });
@@ -155,3 +177,6 @@ export function answerControl(
 
   return { stop, stopAnswer, cancelPaused, resumePaused, resumeActiveJob };
 }
+
+/** Whether the server refuses because a run is over, or goes on for somebody else. */
+const isOutOfReach = (error: unknown) => [404, 409].includes(statusOf(error) ?? 0);

@@ -1,13 +1,17 @@
+import { setTimeout as delay } from "node:timers/promises";
 import { timeOf } from "../../repositories/messageMatches.ts";
 import { normalizeSources } from "../../utils/answerSources.ts";
 import type { ServerId } from "../../utils/bridgeEvents.ts";
 import type { AnswerStats } from "../../utils/chat.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { detailText } from "../../utils/humanizeError.ts";
 import { pluralRu } from "../../utils/pluralRu.ts";
+import { ServerError } from "../../utils/serviceErrors.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { Answer } from "./Answer.ts";
 import type { AnswersInFlight, ChatFlowNeeds } from "./AnswersInFlight.ts";
 import type { AnswerProgress, AnswerStreamDone, AnswerStreamEvent } from "./answerEvents.ts";
+import { isLike } from "./answersTo.ts";
 import { createChatPoller } from "./createChatPoller.ts";
 import { storeAnswer } from "./storeAnswer.ts";
 
@@ -16,6 +20,8 @@ const IDLE_MS =
   Number(process.env.KORVAN_TEST_IDLE_MS) > 0 ? Number(process.env.KORVAN_TEST_IDLE_MS) : 150_000;
 /** Each time the whole store of secrets is written anew. */
 const SAVE_INTERVAL_MS = 500;
+/** So long may the server take to store an answer that it has sent. */
+const STORING_MS = 5000;
 
 export type AnswerStreaming = ReturnType<typeof answerStreaming>;
 
@@ -78,14 +84,18 @@ export function answerStreaming(
       onPaused: ({ runId }) => pause(answer, runId),
       onDone(done) {
         clearTimeout(answer.silenceTimer);
-        if (answer.heldText === null) finish(answer, done);
-        else endPreAnswer(answer);
+        const text = done.answer || (answer.heldText ?? answer.text.serverText);
+        if ((done.tagFilterEmpty || done.docPlanEmpty) && !text.trim()) fail(answer, emptyAnswerText(done));
+        else if (answer.heldText !== null) endPreAnswer(answer);
+        else if (answer.isPieced && !done.answer) finishWhole(answer, done);
+        else finish(answer, done);
       },
       onError(error) {
         clearTimeout(answer.silenceTimer);
         answer.stream = null;
         if (answer.pause) return console.log("[ChatFlow] SSE closed after paused — awaiting resume/cancel");
         console.warn("[ChatFlow] SSE error:", errorMessage(error));
+        if (error instanceof ServerError) answer.showTrouble(troubleText(error));
         answer.showStatus(answer.isAnalysis ? "Анализ документа…" : "Проверяем ответ…");
         watchDialog(answer);
       },
@@ -133,16 +143,14 @@ export function answerStreaming(
     watchDialog(answer);
   }
 
+  /** For an answer that comes into its dialog without a stream. */
   function watchDialog(answer: Answer) {
-    const { dialogServerId, question, askedAt, userMsgCreatedAt, baselineMsgCount } = answer;
     if (answer.poller) return;
     answer.poller = createChatPoller(client);
     answer.poller.start({
-      dialogServerId,
-      question,
-      askedAt,
-      userMsgCreatedAt,
-      baselineCount: baselineMsgCount,
+      dialogServerId: answer.dialogServerId,
+      findAnswer: (messages) => flow.findIn(messages, answer),
+      baselineCount: answer.baselineMsgCount,
       onStatus(label) {
         const isLast = label === "Генерация ответа";
         answer.showStatus(answer.isAnalysis && !isLast ? "Анализ документа…" : label);
@@ -157,20 +165,36 @@ export function answerStreaming(
   }
 
   function pause(answer: Answer, runId: ServerId | null) {
-    answer.pause = { runId, pausedAt: new Date().toISOString() };
+    answer.pause = { runId };
     clearTimeout(answer.silenceTimer);
     answer.poller?.stop();
     answer.poller = null;
     activeJobs.setActiveJobPaused(answer.dialogServerId, answer.text.streamingText, runId);
-    flow.watchOver(answer);
     answer.emit("paused", { runId, chapters: answer.planChapters });
   }
 
-  async function finish(answer: Answer, done: AnswerStreamDone) {
+  /** What was pieced together here can have a hole, which the server's copy has not. It may be stored a little later. */
+  async function finishWhole(answer: Answer, done: AnswerStreamDone) {
+    for (const waitMs of [0, STORING_MS]) {
+      await delay(waitMs);
+      try {
+        const { messages: stored = [] } = await client.getDialog(answer.dialogServerId);
+        if (answer.isOver) return;
+        const found = flow.findIn(stored, answer);
+        if (found) return finish(answer, { ...done, answer: found.content }, knownBy(answer, found));
+      } catch (error) {
+        console.warn("[ChatFlow] looking for the whole answer failed:", errorMessage(error));
+      }
+    }
+    if (!answer.isOver) finish(answer, done);
+  }
+
+  async function finish(answer: Answer, done: AnswerStreamDone, result?: Answer["result"]) {
     const content = done.answer || answer.text.serverText;
     if (!content.trim()) return fail(answer, emptyAnswerText(done));
-    flow.end(answer, { answered: content });
     const { traceId } = done;
+    answer.result = result === undefined ? { content, trace_id: traceId } : result;
+    flow.end(answer);
     const sources = normalizeSources(done.sources) ?? answer.sourcesSynced;
     const stats = statsOf(done);
     await flow.conclude(answer, async () => {
@@ -189,18 +213,17 @@ export function answerStreaming(
     });
   }
 
-  async function finishWithFound(
-    answer: Answer,
-    { id, uuid, content, trace_id, ...message }: ServiceMessage,
-  ) {
-    flow.end(answer, { answered: content });
-    const createdAt = timeOf(message) || new Date().toISOString();
-    const traceId = trace_id ?? null;
-    const sources = normalizeSources(message.sources);
+  async function finishWithFound(answer: Answer, found: ServiceMessage) {
+    const { id, uuid, content } = found;
+    answer.result = knownBy(answer, found);
+    flow.end(answer);
+    const createdAt = timeOf(found) || new Date().toISOString();
+    const traceId = found.trace_id ?? null;
+    const sources = normalizeSources(found.sources);
     await flow.conclude(answer, async () => {
       const facts = { content, uuid, serverId: id, createdAt, traceId, sources };
       const localId = await storeAnswer(messages, answer, facts);
-      const found = {
+      const message = {
         ...(localId !== null && { id: localId }),
         role: "assistant" as const,
         content,
@@ -208,7 +231,7 @@ export function answerStreaming(
         sources,
         created_at: createdAt,
       };
-      answer.emit("done", { message: found });
+      answer.emit("done", { message });
     });
   }
 
@@ -216,14 +239,14 @@ export function answerStreaming(
   async function fail(answer: Answer, message: string, { isUnsent = false } = {}) {
     const soft = answer.isOver;
     if (soft && !isUnsent) return;
-    if (!soft) flow.end(answer, { answered: null });
+    if (!soft) flow.end(answer);
     const { question } = answer;
     await flow.inTurn(async () =>
       answer.emit("error", { message, ...(soft && { soft }), ...(isUnsent && { question }) }),
     );
   }
 
-  return { read, fail };
+  return { read, watchDialog, fail };
 }
 
 function progressLabel(progress: AnswerProgress) {
@@ -240,6 +263,16 @@ function editPhaseLabel(phase: string, { round }: AnswerStreamEvent) {
     return `ИИ планирует правки${typeof round === "number" ? ` (раунд ${round})` : ""}…`;
   if (phase === "edit_execute") return "Применяем правки…";
   return phase === "edit_result" ? "Правки готовы — собираем ответ…" : "Правим документ…";
+}
+
+/** What begins as it was read is the answer for certain; the server may have left others there. */
+function knownBy({ text }: Answer, { id, content }: ServiceMessage) {
+  return isLike(content, text.serverText) ? { id } : null;
+}
+
+/** The server may finish the answer all the same. */
+function troubleText({ message }: Error) {
+  return detailText(message) ?? "Сервер сообщил об ошибке, но ответ ещё может прийти.";
 }
 
 function emptyAnswerText({ tagFilterEmpty, docPlanEmpty }: AnswerStreamDone) {

@@ -1,7 +1,9 @@
+import { setTimeout } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { fakeEncryption } from "../../../../testing/fakeEncryption.ts";
 import { openTestGroupDb } from "../../../../testing/openTestGroupDb.ts";
-import { addDialog } from "../../../../testing/service/dialogs.ts";
+import { addDialog, addMessage } from "../../../../testing/service/dialogs.ts";
+import { resumeRun } from "../../../../testing/service/graph.ts";
 import { Job, type Script } from "../../../../testing/service/Job.ts";
 import { startClient } from "../../../../testing/startClient.ts";
 import { SecureStore } from "../../../platform/SecureStore.ts";
@@ -21,6 +23,8 @@ const QUESTION = "Когда истекает договор поставки?";
 const BEGINNING = "Договор поставки № 27-П действует до конца марта 2027 года,";
 const ANSWER = `${BEGINNING} если стороны не продлят его письменно.`;
 const STOPPED = `${BEGINNING}\n\n${CANCEL_MARKER}`;
+
+const STOCK = "По складу в Подольске на конец недели числится сорок две паллеты плитки.";
 
 /** The flow with a service whose answers follow scripts, and a database in memory for each group. */
 async function startAssistant() {
@@ -82,11 +86,11 @@ function writeRest(job: Job) {
   job.send({ type: "done" });
 }
 
-/** As if the stream had been silent for minutes. */
-function shortenSilence() {
+/** As if the stream had been silent for minutes, and a dialog were looked over each moment. */
+function shortenWaits() {
   const { setTimeout } = globalThis;
   const shortened = (run: () => void, ms?: number, ...args: []) =>
-    setTimeout(run, ms === 150_000 ? 300 : ms, ...args);
+    setTimeout(run, ms === 150_000 ? 300 : ms === 5000 ? 100 : ms, ...args);
   vi.spyOn(globalThis, "setTimeout").mockImplementation(shortened as typeof setTimeout);
 }
 
@@ -116,7 +120,7 @@ const ROADS: Record<string, Script> = {
 };
 
 test("an answer stands once in both places, however it comes", async () => {
-  shortenSilence();
+  shortenWaits();
   const { startDialog, deletions } = await startAssistant();
   for (const [road, script] of Object.entries(ROADS)) {
     const { group, send, kinds, eventsHere, lastRow, rowsHere, rowsOnServer } = await startDialog();
@@ -180,7 +184,7 @@ test("a paused answer goes on, also when the first try fails", async () => {
       job.send({ type: "chapter_plan", chapters: [{ title: "Сроки" }, { title: "Итог" }] });
       job.send({ type: "chapter_start", title: "Сроки", index: 0, total: 2 });
       tell(job, BEGINNING);
-      job.send({ type: "paused", run_id: job.id });
+      job.pause();
     },
     (job) => {
       job.send({ type: "chapter_start", title: "Итог", index: 1, total: 2 });
@@ -207,6 +211,36 @@ test("a paused answer goes on, also when the first try fails", async () => {
   expect(deletions()).toBe(0);
 });
 
+/** Somebody has pressed «Генерировать» or «Отмена», and the run has gone on without this computer. */
+test.each<{ how: string; press: "resumePaused" | "cancelPaused"; isLost?: boolean }>([
+  { how: "in a browser", press: "resumePaused" },
+  { how: "in a browser", press: "cancelPaused" },
+  { how: "here, though nobody heard of it", press: "resumePaused", isLost: true },
+  { how: "here, though nobody heard of it", press: "cancelPaused", isLost: true },
+])("a paused answer that went on $how stays, whole and once, after $press", async ({ press, isLost }) => {
+  shortenWaits();
+  const { startDialog, service, chatFlow, deletions } = await startAssistant();
+  const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+  group.scripts.push(
+    (job) => job.pause(),
+    (job) => void job.store(ANSWER),
+  );
+  await send();
+  await expect.poll(kinds).toContain("paused");
+  if (isLost) {
+    service.switches.push({ match: "/resume/", times: 1, fault: "drop-in-header" });
+    await chatFlow.resumePaused();
+  } else resumeRun(group.jobs[0] ?? expect.unreachable());
+  expect(rowsOnServer()).toEqual([QUESTION, ANSWER]);
+
+  await chatFlow[press]();
+  await expect.poll(kinds).toContain(press === "resumePaused" ? "done" : "stopped");
+  await setTimeout(500);
+  expect(await rowsHere()).toEqual([QUESTION, ANSWER]);
+  expect(rowsOnServer()).toEqual([QUESTION, ANSWER]);
+  expect(deletions()).toBe(0);
+});
+
 test("opened dialogs show their answers again side by side, and each is stopped or goes on by itself", async () => {
   const { startDialog, activeJobs, chatFlow } = await startAssistant();
   const first = await startDialog();
@@ -221,6 +255,7 @@ test("opened dialogs show their answers again side by side, and each is stopped 
   // As it is found after a restart.
   const run = new Job(group, { dialog_id: dialog.id });
   group.jobs.push(run);
+  run.pause();
   await withWindowGroup("sales", async () => {
     await activeJobs.setActiveJob(dialog.id, { jobId: run.id, label: "Соединение", askedAt: null });
     await activeJobs.setActiveJobPaused(dialog.id, BEGINNING, run.id);
@@ -248,7 +283,7 @@ test("a paused answer waits while something is asked in another dialog, not in i
   const paused = await startDialog();
   const other = await startDialog();
   const { group } = paused;
-  group.scripts.push((job) => job.send({ type: "paused", run_id: job.id }), ROADS.streamed as Script);
+  group.scripts.push((job) => job.pause(), ROADS.streamed as Script);
   await paused.send();
   await expect.poll(paused.kinds).toContain("paused");
   await other.send("А кто везёт?");
@@ -349,22 +384,77 @@ test("a question that the server refuses ends there; one that it only fails to s
   );
 });
 
-test("what the server still writes after a stop is cleared away, also behind the next answer", async () => {
-  const { startDialog, chatFlow, deletions } = await startAssistant();
-  const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+test.each([
+  { begun: "По складу", rest: "По складу сведений нет.", isBroken: false },
+  { begun: STOCK, rest: STOCK, isBroken: false },
+  { begun: STOCK, rest: STOCK, isBroken: true },
+])(
+  "$rest stored after a stop goes from beside the next answer, its stream being broken: $isBroken",
+  async (late) => {
+    shortenWaits();
+    const { startDialog, chatFlow, deletions } = await startAssistant();
+    const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+    const countTokens = () => kinds().filter((kind) => kind === "token").length;
+    group.scripts.push(
+      async (job) => {
+        tell(job, late.begun);
+        await job.wait(60_000);
+      },
+      async (job) => {
+        if (!late.isBroken) return ROADS.streamed?.(job);
+        tell(job, BEGINNING);
+        await expect.poll(countTokens).toBe(2);
+        job.cut();
+        group.jobs[0]?.store(late.rest);
+        await job.wait(300);
+        job.store(ANSWER);
+      },
+    );
+    await send("Что на складе?");
+    await expect.poll(countTokens).toBe(1);
+    await chatFlow.stop();
+    await send();
+    await expect.poll(kinds).toContain("done");
+    if (!late.isBroken) group.jobs[0]?.store(late.rest);
+    await rowsHere();
+    await expect.poll(rowsOnServer).toEqual(["Что на складе?", QUESTION, ANSWER]);
+    expect(deletions()).toBe(1);
+    const stopped = `${late.begun}\n\n${CANCEL_MARKER}`;
+    expect(await rowsHere()).toEqual(["Что на складе?", stopped, QUESTION, ANSWER]);
+  },
+);
+
+test("why the server could not go on is told at once, while its answer is still looked for", async () => {
+  const { startDialog } = await startAssistant();
+  const { group, send, kinds, eventsHere } = await startDialog();
   group.scripts.push(async (job) => {
-    tell(job, "По складу");
-    await job.wait(60_000);
-  }, ROADS.streamed as Script);
-  await send("Что на складе?");
-  await expect.poll(kinds).toContain("token");
-  await chatFlow.stop();
+    job.send({ type: "error", message: "Upstream timed out" });
+    await job.wait(300);
+    job.store(ANSWER);
+  });
   await send();
+  await expect.poll(kinds).toContain("error");
+  expect(eventsHere().find(({ kind }) => kind === "error")?.payload).toMatchObject({
+    message: "Сервер сообщил об ошибке, но ответ ещё может прийти.",
+    soft: true,
+    passes: true,
+  });
   await expect.poll(kinds).toContain("done");
-  group.jobs[0]?.store("По складу сведений нет.");
-  await expect.poll(rowsOnServer, { timeout: 60_000 }).toEqual(["Что на складе?", QUESTION, ANSWER]);
-  expect(deletions()).toBe(1);
-  expect(await rowsHere()).toEqual(["Что на складе?", `По складу\n\n${CANCEL_MARKER}`, QUESTION, ANSWER]);
+});
+
+test("a question stands once, whether it was lost on its way or only nobody heard that it had arrived", async () => {
+  const { startDialog, service } = await startAssistant();
+  const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+  // The first question comes without a session, and is not stored.
+  for (const question of [QUESTION, "И с кем он?"]) {
+    group.scripts.push(ROADS.streamed as Script);
+    service.switches.push({ match: "/messages", times: 1, fault: "drop-in-header" });
+    await send(question);
+    await expect.poll(() => kinds().at(-1)).toBe("done");
+  }
+  const expected = [QUESTION, ANSWER, "И с кем он?", ANSWER];
+  expect(rowsOnServer()).toEqual(expected);
+  expect(await rowsHere()).toEqual(expected);
 });
 
 test("a question that does not reach the server is given back, and asked again it stands here once", async () => {
@@ -413,6 +503,42 @@ test("an analysis shows no preliminary text, and waits for the answer that comes
     modify_doc_ids: [],
     retrieval_granularity: "off",
   });
+});
+
+test("an analysis that is found again after a restart shows no preliminary text either", async () => {
+  const { startDialog, activeJobs } = await startAssistant();
+  const { group, dialog, open, kinds, rowsHere } = await startDialog();
+  addMessage(group, dialog, { role: "user", content: QUESTION });
+  await rowsHere();
+  const job = new Job(group, { dialog_id: dialog.id });
+  group.jobs.push(job);
+  job.play(async () => {
+    tell(job, "Сейчас посмотрю.");
+    job.send({ type: "done", answer: "Сейчас посмотрю." });
+    job.end();
+    await job.wait(1000);
+    job.store(ANSWER);
+  });
+  await withWindowGroup("sales", () =>
+    activeJobs.setActiveJob(dialog.id, { jobId: job.id, label: "", askedAt: null, isAnalysis: true }),
+  );
+  expect(await open()).toBe(true);
+  await expect.poll(kinds).toContain("done");
+  expect(kinds()).not.toContain("token");
+  expect(await rowsHere()).toEqual([QUESTION, ANSWER]);
+});
+
+test("an analysis of a document without text ends at once", async () => {
+  const { startDialog } = await startAssistant();
+  const { group, send, eventsHere } = await startDialog();
+  group.scripts.push((job) => {
+    job.send({ type: "document_plan", piece_count: 0 });
+    job.send({ type: "done" });
+  });
+  await send(QUESTION, { strategy: "manual", analyzeDocIds: [7] });
+  await expect
+    .poll(() => eventsHere().at(-1))
+    .toMatchObject({ kind: "error", payload: { message: expect.stringContaining("Документ пуст") } });
 });
 
 test("an answer that a pull brings before it ends stands here once; one like an older one is an answer", async () => {

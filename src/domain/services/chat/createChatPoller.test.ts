@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ServiceMessage } from "../client/dialogs.ts";
+import { answersTo } from "./answersTo.ts";
 import { createChatPoller } from "./createChatPoller.ts";
 
 const MINUTE_MS = 60_000;
@@ -35,11 +36,10 @@ function startPoller({
     },
   };
   const poller = createChatPoller(client as unknown as Parameters<typeof createChatPoller>[0]);
+  const asked = { question: "Когда?", questionId: null, askedAt, userMsgCreatedAt: at(0) };
   poller.start({
     dialogServerId: 5,
-    question: "Когда?",
-    askedAt,
-    userMsgCreatedAt: at(0),
+    findAnswer: (read) => answersTo(asked, read).at(-1),
     baselineCount: messages.length,
     onStatus: (label) => heard.at(-1) !== label && heard.push(label),
     onNewAssistant: ({ content }) => heard.push(content),

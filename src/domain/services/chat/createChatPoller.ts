@@ -1,16 +1,11 @@
-import { timeOf } from "../../repositories/messageMatches.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 
 type Watch = {
   dialogServerId: number;
-  question: string;
-  /** When the server got the question, by its own clock. Null when it did not say so. */
-  askedAt: string | null;
-  /** The same by the clock of this computer. */
-  userMsgCreatedAt: string;
-  /** How many messages the dialog had then. */
+  findAnswer: (messages: ServiceMessage[]) => ServiceMessage | undefined;
+  /** How many messages the dialog had when the question was sent. */
   baselineCount?: number;
   onStatus: (label: string) => void;
   onNewAssistant: (message: ServiceMessage) => void;
@@ -75,7 +70,7 @@ export function createChatPoller(client: Pick<SavrionClient, "getDialogs" | "get
     const { messages = [] } = await client.getDialog(current.dialogServerId);
     // Messages that are no answer are not worth a second fetch.
     baseline = Math.max(baseline, count, messages.length);
-    return answerTo(current, messages);
+    return current.findAnswer(messages);
   }
 
   return {
@@ -99,18 +94,4 @@ export function createChatPoller(client: Pick<SavrionClient, "getDialogs" | "get
 export async function countMessages(client: Pick<SavrionClient, "getDialogs">, dialogServerId: number) {
   const { items } = await client.getDialogs({ limit: LISTED_DIALOGS });
   return items.find(({ id }) => id === dialogServerId)?.message_count ?? 0;
-}
-
-/** The newest one that stands between the question and the next. */
-function answerTo({ question, askedAt, userMsgCreatedAt }: Watch, messages: ServiceMessage[]) {
-  const asked = messages.findLast(({ role, content }) => role === "user" && content === question);
-  // A question that the server has failed to store has no other time than that of this computer.
-  const since = askedAt ?? (asked ? timeOf(asked) : userMsgCreatedAt);
-  const later = messages
-    .filter((message) => timeOf(message) > since)
-    .toSorted((one, other) => (timeOf(one) < timeOf(other) ? -1 : 1));
-  const nextQuestion = later.findIndex(({ role }) => role === "user");
-  return later
-    .slice(0, nextQuestion < 0 ? undefined : nextQuestion)
-    .findLast(({ role, content }) => role === "assistant" && content?.trim());
 }

@@ -22,5 +22,5 @@ export function createChatServices({ secureStore, ...needs }: Needs) {
     needs.emit(kind, payload);
   };
   const chatFlow = createChatFlow({ ...needs, emit, graphRag, activeJobs, orphanWatcher });
-  return { activeJobs, orphanWatcher, dialogTitles, chatFlow };
+  return { activeJobs, dialogTitles, chatFlow };
 }

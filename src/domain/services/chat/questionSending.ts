@@ -75,8 +75,8 @@ export function questionSending(
       answer.jobId = await attempt("принять запрос", () => createJob(answer, options));
       // The stop that has come meanwhile finds the job and cancels it.
       if (answer.isOver) return;
-      const { jobId, dialogServerId, askedAt } = answer;
-      activeJobs.setActiveJob(dialogServerId, { jobId, label: "Соединение", askedAt });
+      const { jobId, dialogServerId, askedAt, isAnalysis } = answer;
+      activeJobs.setActiveJob(dialogServerId, { jobId, label: "Соединение", askedAt, isAnalysis });
       streaming.read(answer, jobId);
       // Only the poller needs it, and a stop must not wait for it.
       countMessages(client, dialogServerId).then(
@@ -130,11 +130,10 @@ export function questionSending(
 
   /** An answer comes also when the server could not store the question; somebody else's dialog takes none. */
   async function post(answer: Answer) {
-    const { question: content } = answer;
     await storeHere(answer);
     const { questionRowId } = answer;
     try {
-      const stored = await client.addDialogMessage(answer.dialogServerId, { role: "user", content });
+      const stored = await postOnce(answer);
       answer.questionId = stored.id;
       answer.askedAt = timeOf(stored) || null;
       if (questionRowId === null) return;
@@ -146,6 +145,19 @@ export function questionSending(
       // Without a session no answer comes either, which is told next.
       if (status === undefined || status === 401) return;
       answer.emit("error", { message: unsavedQuestionText(status), soft: true });
+    }
+  }
+
+  /** When nobody has answered, the question may stand there all the same. */
+  async function postOnce({ dialogServerId, question: content }: Answer) {
+    const add = () => client.addDialogMessage(dialogServerId, { role: "user", content });
+    try {
+      return await add();
+    } catch (error) {
+      if (statusOf(error) !== undefined) throw error;
+      const last = (await client.getDialog(dialogServerId)).messages?.at(-1);
+      const isThere = last?.role === "user" && last.content.trim() === content;
+      return isThere && !(await messages.getByServerId(last.id)) ? last : await add();
     }
   }
 
