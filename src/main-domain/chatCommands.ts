@@ -1,10 +1,13 @@
+import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import type { ChatSendRequest } from "../domain/utils/chat.ts";
+import { inGroupOfCall } from "./callGroup.ts";
 import { chatGetMessages, chatGetNewestMessages } from "./chatGetMessages.ts";
 import { requireServerDialog } from "./requireServerDialog.ts";
 import { chatFlow, messages, savrionClient } from "./services.ts";
 
 /** One dialog: its answers and its messages. */
 export const CHAT_COMMANDS = {
-  "chat.send": chatFlow.send,
+  "chat.send": chatSend,
   "chat.stop": chatFlow.stop,
   "chat.resumePaused": chatFlow.resumePaused,
   "chat.cancelPaused": chatFlow.cancelPaused,
@@ -17,6 +20,12 @@ export const CHAT_COMMANDS = {
   "chat.getDocumentChunks": chatGetDocumentChunks,
   "chat.getTrace": chatGetTrace,
 };
+
+export async function chatSend(request: ChatSendRequest) {
+  const { leftGroup } = request;
+  const send = () => chatFlow.send(request);
+  return leftGroup ? withWindowGroup(leftGroup, () => inGroupOfCall(send)) : send();
+}
 
 type EditedMessage = { dialogId: number; messageId: number; content: string };
 

@@ -71,21 +71,22 @@ test("a question goes with its options, and comes back when no dialog can be cre
   expect(await page.getByRole("button", { name: /^Убрать / }).count()).toBe(0);
 });
 
-test("a question whose dialog comes too late waits in its field", async () => {
-  const countDialogs = () =>
-    page.evaluate(async () => {
-      const dialogs = await window.desktop.domain("chat.getDialogs", {});
-      return Array.isArray(dialogs) ? dialogs.length : null;
-    });
-  const known = await countDialogs();
-  running.service.switches.push({ match: "POST /g/sales/api/v1/dialogs", delayMs: 1500, times: 1 });
+test("a question whose dialog comes too late is asked there, and disturbs nobody who has gone on", async () => {
+  const { service, group } = running;
+  service.switches.push({ match: "POST /g/sales/api/v1/dialogs", delayMs: 1500, times: 1 });
   await question().fill("А если задержат?");
   await question().press("Enter");
   await page.getByRole("button", { name: /^Где теряются сделки/ }).click();
-  await expect.poll(countDialogs).toBe((known ?? 0) + 1);
+  const field = page.getByRole("textbox", { name: "Вопрос…" });
+  await field.fill("А в марте?");
+  await field.press("Enter");
+  const answered = (text: string) => group.dialogs.find(({ messages }) => messages.at(-2)?.content === text);
+  await expect.poll(() => answered("А если задержат?")?.title).toBe("Новый диалог");
+  await expect.poll(() => answered("А в марте?")?.title).toBe("Где теряются сделки");
 
+  await page.locator(".bubble", { hasText: "А в марте?" }).waitFor();
   await button("Новый диалог").click();
-  expect(await question().inputValue()).toBe("А если задержат?");
+  expect(await question().inputValue()).toBe("");
 });
 
 test("a question whose dialog was left before it had opened waits there", async () => {

@@ -34,6 +34,11 @@ export type AnalyzedDocument = { id: number; title: string; format: string | nul
 export type ChatSendRequest = {
   dialogId: number;
   text: string;
+  /**
+   * The group in which it was asked, when its window has gone on to something else since. Then it stops no answer, as those
+   * were asked for later.
+   */
+  leftGroup?: string;
   strategy?: "auto" | "manual";
   useGraphRag?: boolean;
   graphMode?: GraphMode;

@@ -1,17 +1,18 @@
-import { useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { BrandEye } from "../kit/BrandEye.tsx";
 import { Composer } from "../kit/Composer.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { useLatest } from "../kit/hooks/useLatest.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
 import { groupKey } from "../lib/groupValues.ts";
 import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { Dictation } from "../voice/Dictation.tsx";
 import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
-import { readDraft, writeDraft } from "./chatDraft.ts";
+import { askedDraftKey, dropAsked, readDraft, writeDraft } from "./chatDraft.ts";
 import { type ChatOptions, readChatOptions } from "./chatOptions.ts";
 import { insertIntoField } from "./insertAtCaret.ts";
+import { findTagIds, sendQuestion } from "./sendQuestion.ts";
 import "./DialogsHero.css";
 
 type Props = {
@@ -40,16 +41,36 @@ export function DialogsHero({ group, onOpen, onPin }: Props) {
   const field = useRef<HTMLTextAreaElement>(null);
   const latestOptions = useLatest(options);
   const { isBusy, error, submit } = useSubmit(async () => {
+    const question = text.trim();
+    // The window may show another group when the dialog is there.
+    const tagIds = findTagIds(options);
     const id = await callDomain("chat.createDialog");
-    // Whoever has gone on to something else is left there, and finds his question here again.
-    if (!field.current) return;
-    write("");
     const prefillSettings = latestOptions.current;
     // How to answer is a habit; what a question is about goes with it.
     choose({ ...prefillSettings, analyzeDocs: [], selectedTags: [] });
-    onPin(id);
-    onOpen({ id, prefillQuery: text.trim(), prefillSettings });
+    if (field.current) {
+      write("");
+      onPin(id);
+      onOpen({ id, prefillQuery: question, prefillSettings });
+    } else {
+      // Whoever has gone on to something else is left there.
+      dropAsked(draftKey, text);
+      const sending = { options, tagIds, askedKey: askedDraftKey(group, id) };
+      await sendQuestion({ dialogId: id, text: question }, sending, { leftGroup: group });
+    }
   });
+
+  const forgetSent = useEffectEvent((question: string) => {
+    if (question === text.trim()) write("");
+  });
+  // Whoever comes back before the question is sent finds it here.
+  useEffect(
+    () =>
+      onChatEvent(({ kind, payload }) => {
+        if (kind === "user-message") forgetSent(payload.content);
+      }),
+    [],
+  );
 
   return (
     <div className="dialogs-hero">

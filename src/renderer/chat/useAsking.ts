@@ -1,11 +1,8 @@
 import { useRef } from "react";
 import type { ChatSendRequest } from "../../domain/utils/chat.ts";
-import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { useNotice } from "../kit/hooks/useNotice.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
-import { buildSendRequest } from "./buildSendRequest.ts";
-import { dropAsked, writeDraft } from "./chatDraft.ts";
 import type { ChatOptions } from "./chatOptions.ts";
+import { findTagIds, sendQuestion } from "./sendQuestion.ts";
 
 type Needs = {
   dialogId: number;
@@ -25,30 +22,12 @@ export function useAsking({ dialogId, askedKey, options, onSent, onFailed }: Nee
 
   async function ask(text: string, changes: Partial<ChatSendRequest> = {}) {
     last.current = text;
-    writeDraft(askedKey, text);
     try {
-      const tagIds = await findTagIds();
-      const request = buildSendRequest({ dialogId, text }, options, tagIds);
-      await callDomain("chat.send", { ...request, ...changes });
-      dropAsked(askedKey, text);
+      const tagIds = findTagIds(options, (names) => setTagWarn(warnOf(names)));
+      await sendQuestion({ dialogId, text }, { options, tagIds, askedKey }, changes);
       onSent();
     } catch (error) {
       onFailed(error, text);
-    }
-  }
-
-  /** A question is asked without its tags rather than not at all. */
-  async function findTagIds() {
-    const { strategy, selectedTags } = options;
-    if (strategy === "auto" || selectedTags.length === 0) return [];
-    try {
-      const ids = selectedTags.map(({ id }) => id);
-      const { serverTagIds, unsyncedNames } = await callDomain("chat.resolveTags", { ids });
-      if (unsyncedNames.length > 0) setTagWarn(warnOf(unsyncedNames));
-      return serverTagIds;
-    } catch (error) {
-      console.warn("[ChatScreen] tag resolve failed:", errorMessage(error));
-      return [];
     }
   }
 

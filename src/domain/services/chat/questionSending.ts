@@ -12,7 +12,7 @@ import { countMessages } from "./createChatPoller.ts";
 import { type SendAction, sendErrorText, unsavedQuestionText } from "./sendErrorText.ts";
 
 /** How the question is to be answered. */
-type Options = Omit<ChatSendRequest, "dialogId" | "text">;
+type Options = Omit<ChatSendRequest, "dialogId" | "text" | "leftGroup">;
 
 const JOB_LIMIT_MS = 15_000;
 const TITLE_LENGTH = 60;
@@ -24,12 +24,12 @@ export function questionSending(
   { client, dialogs, messages, activeJobs, emit }: ChatFlowNeeds,
 ) {
   /** Stops the answers that are on their way, in whichever dialogs. One that is paused elsewhere waits to be opened. */
-  async function send({ dialogId, text, ...options }: ChatSendRequest) {
+  async function send({ dialogId, text, leftGroup, ...options }: ChatSendRequest) {
     const question = text.trim();
     if (!question) return;
     const answer = new Answer(dialogId, question, emit);
     const before = flow.find(dialogId);
-    for (const other of flow.all()) {
+    for (const other of leftGroup ? [] : flow.all()) {
       if (other === before || !other.pause || other.isResuming) stopAnswer(other);
     }
     flow.add(answer);
