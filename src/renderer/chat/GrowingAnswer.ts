@@ -1,6 +1,8 @@
 import { createStore } from "../lib/createStore.ts";
+import { outsideCode } from "./cleanAnswer.ts";
 
 const STREAM_STALE_MS = 3000;
+const CHAPTER_MARK = outsideCode(/^■ /gm);
 
 /** The text of an answer as far as it has come. However many words arrive, it is drawn once in a frame. */
 export class GrowingAnswer {
@@ -35,5 +37,5 @@ export class GrowingAnswer {
 
 /** The titles of chapters come with a mark of their own; in the finished answer they are headings. */
 export function showChapters(text: string) {
-  return text.replace(/^■ /gm, "## ");
+  return text.replace(CHAPTER_MARK, (_, code?: string) => code ?? "## ");
 }

@@ -6,7 +6,9 @@ test.each([
   ["Срок (см. договор, Chunk 3 , 5 и приложение) общий", "Срок общий"],
   ["По chunks 1, 2, 3 срок общий  ", "По срок общий"],
   ["Срок — 14 дней (chunk 7).", "Срок — 14 дней (chunk 7)."],
-  ["```\nif a:\n    b  = 1\n```", "```\nif a:\n    b = 1\n```"],
+  ["Итог:  `1  2`  (chunks 3, 5) за  год", "Итог: `1  2` за год"],
+  ["```\n  Итог    120 (chunks 3, 5)\n\n ``` \nза  год", "```\n  Итог    120 (chunks 3, 5)\n\n ``` \nза год"],
+  ["```ts\n``` 1\n  b   = 1", "```ts\n``` 1\n  b   = 1"],
 ])("%j without citations is %j", (text, clean) => {
   expect(stripChunkCitations(text)).toBe(clean);
 });
@@ -16,6 +18,7 @@ test.each([
   ["Начало\n\n## Part 2\n\nКонец", "Начало\n\nКонец"],
   ["Знак ■ в строке и Part 2", "Знак ■ в строке и Part 2"],
   ["## Parts 2026\n\n\n\nТекст", "## Parts 2026\n\n\n\nТекст"],
+  ["■ Риски\n```\n■ занято\n\n\n□ свободно\n```", "\n```\n■ занято\n\n\n□ свободно\n```"],
 ])("%j without marks of its parts is %j", (text, clean) => {
   expect(stripPartMarkers(text)).toBe(clean);
 });

@@ -1,26 +1,26 @@
-const CITATION = /[ \t]*\((?:[^()]*\b)?[Cc]hunks?\s+\d+(?:\s*,\s*\d+)+[^()]*\)/g;
-const BARE_CITATION = /\b[Cc]hunks?\s+\d+(?:\s*,\s*\d+)+/g;
+/** A fence with all that it holds, also before its end has come, and code within a line. */
+const CODE = /^[ \t]*```[^\n]*(?:\n(?![ \t]*```\s*$)[^\n]*)*(?:\n[^\n]*)?|`[^`\n]+`/;
+
+const CITATION = outsideCode(/[ \t]*\((?:[^()]*\b)?[Cc]hunks?\s+\d+(?:\s*,\s*\d+)+[^()]*\)/gm);
+const BARE_CITATION = outsideCode(/\b[Cc]hunks?\s+\d+(?:\s*,\s*\d+)+/gm);
+const NEEDLESS_BLANKS = outsideCode(/(?<=[ \t])[ \t]+|[ \t]+$/gm);
 const HAS_PART_MARKER = /■|part[ \t]+\d/i;
-const MARKED_LINE = /^[ \t]*■[ \t].*$/gm;
-const PART_HEADING = /^[ \t]{0,3}#{1,6}[ \t]*part[ \t]+\d+[ \t]*$/gim;
+const MARKED_LINE = outsideCode(/^[ \t]*■[ \t].*$/gm);
+const PART_HEADING = outsideCode(/^[ \t]{0,3}#{1,6}[ \t]*part[ \t]+\d+[ \t]*$/gim);
+const NEEDLESS_LINES = outsideCode(/(?<=\n\n)\n+/gm);
+
+/** Code stays as it was written: it is the first group of a match, which goes back to its place. */
+export function outsideCode({ source, flags }: RegExp) {
+  return new RegExp(`(${CODE.source})|${source}`, flags);
+}
 
 /** Takes out where the model says which pieces of documents it has read. A single number may be what it speaks of. */
 export function stripChunkCitations(text: string) {
-  return (
-    text
-      .replace(CITATION, "")
-      .replace(BARE_CITATION, "")
-      // What begins a line is the indentation of code.
-      .replace(/(?<=\S)[ \t]{2,}/g, " ")
-      .replace(/[ \t]+$/gm, "")
-  );
+  return text.replace(CITATION, "$1").replace(BARE_CITATION, "$1").replace(NEEDLESS_BLANKS, "$1");
 }
 
 /** Takes out the marks by which the server puts an answer together from its parts. */
 export function stripPartMarkers(text: string) {
   if (!HAS_PART_MARKER.test(text)) return text;
-  return text
-    .replace(MARKED_LINE, "")
-    .replace(PART_HEADING, "")
-    .replace(/\n{3,}/g, "\n\n");
+  return text.replace(MARKED_LINE, "$1").replace(PART_HEADING, "$1").replace(NEEDLESS_LINES, "$1");
 }
