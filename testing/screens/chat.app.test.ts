@@ -136,6 +136,38 @@ test("a changed question gives back what was being written, which is still there
   expect(await field().inputValue()).toBe("Черновик вопроса");
 });
 
+test("a long dialog shows its beginning at once, the rest as somebody scrolls there, and its end again", async () => {
+  for (let day = 1; day <= 200; day += 1) {
+    addMessage(running.group, dialog, { role: "user", content: `Что нового за день ${day}?` });
+  }
+  await button("Обновить историю").click();
+  const list = page.locator(".messages-scroller");
+  const inSight = () =>
+    list.evaluate((element) => {
+      const { top, bottom } = element.getBoundingClientRect();
+      return [...element.querySelectorAll(".bubble")]
+        .filter((bubble) => bubble.getBoundingClientRect().top >= top)
+        .filter((bubble) => bubble.getBoundingClientRect().bottom <= bottom)
+        .map((bubble) => bubble.textContent);
+    });
+  await expect.poll(inSight).toContain("Что нового за день 200?");
+  await button("Новый диалог").click();
+  await button(new RegExp(`^${dialog.title}`)).click();
+  await expect.poll(inSight).toContain("Что нового за день 200?");
+
+  await button("Наверх").click();
+  await expect.poll(inSight).toContain("Когда истекает договор № 118?");
+  expect((await messages()).length).toBeLessThan(100);
+  await list.hover();
+  const scrollOn = async () => {
+    await page.mouse.wheel(0, 300);
+    return inSight();
+  };
+  await expect.poll(scrollOn, { timeout: 20_000 }).toContain("Что нового за день 40?");
+  await button("Вниз").click();
+  await expect.poll(inSight).toContain("Что нового за день 200?");
+});
+
 test("who may read a dialog changes in the list; a deleted one leaves the list and the screen", async () => {
   const row = page.getByRole("listitem").filter({ hasText: dialog.title ?? "" });
   await row.getByRole("button", { name: /^Доступ: все участники группы/ }).click();

@@ -24,8 +24,8 @@ export const MessageList = memo((props: Props) => {
   const known = isGrowing ? [...messages, { role: "assistant" as const, content: grown }] : messages;
 
   const count = earlierCount + messages.length;
-  const place = useListPlace(count, { isStreaming });
-  const from = Math.max(earlierCount, place.from);
+  const place = useListPlace(count, { earlierCount, isStreaming });
+  const { from, to } = place;
 
   return (
     <div className="messages">
@@ -34,7 +34,7 @@ export const MessageList = memo((props: Props) => {
           {known.length === 0 && (
             <p className="messages-empty note">Задайте вопрос — ответ появится здесь.</p>
           )}
-          {known.slice(from - earlierCount).map((message, index) => (
+          {known.slice(from - earlierCount, to - earlierCount).map((message, index) => (
             <ChatMessageBubble
               // biome-ignore lint/suspicious/noArrayIndexKey: the answer that grows becomes the next message in its place
               key={from + index}

@@ -1,67 +1,98 @@
-import { startTransition, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 
-/** So many of the newest messages are drawn at once; the older ones when somebody scrolls up to them. */
+/** So many messages are drawn at once, at either end of the list; the others when somebody scrolls to them. */
 const PART_SIZE = 30;
 const FOLLOW_BOTTOM_PX = 96;
 const SCROLL_FAB_DELAY_MS = 180;
 
+type Options = {
+  /** So many messages are not known yet. */
+  earlierCount: number;
+  isStreaming: boolean;
+};
+
 /**
  * Keeps a list of messages at its end while it grows, unless the user scrolls up. The list is laid out from its end,
- * where its scroll position is zero; upwards it is negative. `count` is that of all messages.
+ * where its scroll position is zero; upwards it is negative. What is drawn above or below the messages in sight moves
+ * none of them: the browser sees to that. `count` is that of all messages.
  */
-export function useListPlace(count: number, { isStreaming }: { isStreaming: boolean }) {
+export function useListPlace(count: number, { earlierCount, isStreaming }: Options) {
   const list = useRef<HTMLDivElement>(null);
   const column = useRef<HTMLDivElement>(null);
   const place = useRef({ isFollowing: true, toEnd: 0 });
-  const [olderCount, setOlderCount] = useState(() => Math.max(0, count - PART_SIZE));
+  const endFrom = Math.max(earlierCount, count - PART_SIZE);
+  const [drawnFrom, setFrom] = useState(endFrom);
+  const from = Math.max(earlierCount, Math.min(drawnFrom, endFrom));
+  /** The first message that is not drawn any more; without an end also those to come are drawn. */
+  const [to, setTo] = useState(Number.POSITIVE_INFINITY);
+  const hasEnd = to >= count;
   const [far, setFar] = useState({ fromStart: false, fromEnd: false });
 
-  const look = useCallback(() => {
+  function look() {
     if (!list.current?.clientHeight) return;
     const { scrollTop, scrollHeight, clientHeight } = list.current;
     const toEnd = -scrollTop;
     const toStart = scrollHeight - clientHeight - toEnd;
-    place.current = { isFollowing: toEnd <= FOLLOW_BOTTOM_PX && toEnd <= place.current.toEnd, toEnd };
+    const isFollowing = hasEnd && toEnd <= FOLLOW_BOTTOM_PX && toEnd <= place.current.toEnd;
+    place.current = { isFollowing, toEnd };
     const limit = Math.max(0.4 * clientHeight, 200);
-    const next = { fromStart: toStart > limit, fromEnd: toEnd > limit };
+    const next = { fromStart: toStart > limit, fromEnd: toEnd > limit || !hasEnd };
     setFar((old) => (old.fromStart === next.fromStart && old.fromEnd === next.fromEnd ? old : next));
-    if (toStart < 2 * clientHeight) setOlderCount((old) => Math.max(0, old - PART_SIZE));
-  }, []);
+    if (toStart < 2 * clientHeight) setFrom(Math.max(0, from - PART_SIZE));
+    if (toEnd < 2 * clientHeight && !hasEnd) {
+      setTo(to + PART_SIZE < count ? to + PART_SIZE : Number.POSITIVE_INFINITY);
+      // At its very end the list would stay there, whatever is drawn below.
+      if (toEnd === 0) list.current.scrollTop = -1;
+    }
+  }
 
+  const lookAgain = useEffectEvent(look);
   useEffect(() => {
-    const observer = new ResizeObserver(look);
+    const observer = new ResizeObserver(() => lookAgain());
     for (const element of [list.current, column.current]) if (element) observer.observe(element);
     return () => observer.disconnect();
-  }, [look]);
-
-  const scrollToEnd = useCallback(() => {
-    place.current = { isFollowing: true, toEnd: 0 };
-    list.current?.scrollTo(0, 0);
   }, []);
+
+  function scrollToEnd() {
+    place.current = { isFollowing: true, toEnd: 0 };
+    if (!hasEnd) {
+      setFrom(endFrom);
+      setTo(Number.POSITIVE_INFINITY);
+    }
+    list.current?.scrollTo(0, 0);
+  }
+
+  const follow = useEffectEvent(scrollToEnd);
   // Whatever is asked or answered now is what one wants to see.
   useLayoutEffect(() => {
-    if (isStreaming) scrollToEnd();
-  }, [isStreaming, scrollToEnd]);
+    if (isStreaming) follow();
+  }, [isStreaming]);
   useLayoutEffect(() => {
-    if (place.current.isFollowing && place.current.toEnd > 0) scrollToEnd();
+    if (place.current.isFollowing && place.current.toEnd > 0) follow();
   });
 
-  const [isLeaving, setIsLeaving] = useState(false);
-  useLayoutEffect(() => {
-    if (isLeaving) list.current?.scrollTo({ top: -list.current.scrollHeight, behavior: "smooth" });
-    setIsLeaving(false);
-  }, [isLeaving]);
-  // Thousands of messages take their time, in which one can go on reading.
-  const scrollToStart = () =>
-    startTransition(() => {
-      setOlderCount(0);
-      setIsLeaving(true);
-    });
+  function scrollToStart() {
+    if (!list.current) return;
+    place.current.isFollowing = false;
+    if (from > earlierCount) {
+      // What lies between is passed over: thousands of messages would take many seconds.
+      flushSync(() => {
+        setFrom(earlierCount);
+        setTo(earlierCount + PART_SIZE);
+      });
+      list.current.scrollTop = 2 * list.current.clientHeight - list.current.scrollHeight;
+    }
+    list.current.scrollTo({ top: -list.current.scrollHeight, behavior: "smooth" });
+  }
 
   useEffect(() => {
-    const showAll = () => flushSync(() => setOlderCount(0));
+    const showAll = () =>
+      flushSync(() => {
+        setFrom(0);
+        setTo(Number.POSITIVE_INFINITY);
+      });
     window.addEventListener("beforeprint", showAll);
     return () => window.removeEventListener("beforeprint", showAll);
   }, []);
@@ -70,8 +101,8 @@ export function useListPlace(count: number, { isStreaming }: { isStreaming: bool
     list,
     column,
     look,
-    /** The place of the first message that is drawn. */
-    from: Math.max(0, Math.min(olderCount, count - PART_SIZE)),
+    from,
+    to,
     isFarFromStart: far.fromStart,
     isFarFromEnd: useSettled(far.fromEnd, SCROLL_FAB_DELAY_MS) && far.fromEnd,
     scrollToStart,
