@@ -89,22 +89,19 @@ test("a question whose dialog comes too late is asked there, and disturbs nobody
   expect(await question().inputValue()).toBe("");
 });
 
-test("a question whose dialog was left before it had opened waits there", async () => {
-  const { switches } = running.service;
-  switches.push({ match: "GET /g/sales/api/v1/dialogs/", delayMs: 1500 });
+test("the first question stands in its dialog from the start, and is answered also when somebody leaves", async () => {
+  const { service, group } = running;
+  service.switches.push({ match: "GET /g/sales/api/v1/dialogs/", fault: "silence" });
   await question().fill("Кто подписал акт?");
   await question().press("Enter");
-  const field = page.getByRole("textbox", { name: "Вопрос…" });
-  await field.waitFor();
+  await page.locator(".bubble", { hasText: "Кто подписал акт?" }).waitFor({ timeout: 5000 });
+  await expect.poll(() => page.getByRole("textbox", { name: "Вопрос…" }).inputValue()).toBe("");
   await button("Новый диалог").first().click();
   await question().waitFor();
-  switches.length = 0;
-  await page
-    .getByRole("listitem")
-    .getByRole("button", { name: /^Новый диалог/ })
-    .first()
-    .click();
-  await expect.poll(() => field.inputValue()).toBe("Кто подписал акт?");
+  await expect
+    .poll(() => group.dialogs.at(-1)?.messages.map(({ role, content }) => (role === "user" ? content : role)))
+    .toEqual(["Кто подписал акт?", "assistant"]);
+  service.switches.length = 0;
 });
 
 /** A dialog whose answer quotes the contract with the supplier. */

@@ -1,4 +1,13 @@
-import { type CSSProperties, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import {
+  type CSSProperties,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { Composer } from "../kit/Composer.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
@@ -40,6 +49,8 @@ type Props = {
   groupShort: string | undefined;
   draftKey: string;
   askedKey: string;
+  /** Has just created the dialog, and is sent at once. */
+  firstQuestion?: string;
   /** Is sent as soon as the dialog is open. */
   prefillQuery?: string | null;
   prefillDraft?: string | null;
@@ -60,7 +71,7 @@ type Cover = "share" | "fragments" | { traceId: string };
 
 /** One dialog with the assistant. */
 export function ChatScreen(props: Props) {
-  const { dialogId, groupShort, prefillSettings = DEFAULT_CHAT_OPTIONS } = props;
+  const { dialogId, groupShort, firstQuestion, prefillSettings = DEFAULT_CHAT_OPTIONS } = props;
   const [options, setOptions] = useState(prefillSettings);
   const input = useQuestionText(props.draftKey, props);
   const { text, edited } = input;
@@ -71,6 +82,7 @@ export function ChatScreen(props: Props) {
   const { state, dispatch, answer, reload, showFailure } = useDialog({
     dialogId,
     group: groupShort,
+    firstQuestion,
     onOpened(opened) {
       if (props.prefillQuery?.trim()) return send();
       const unsent = takeUnsent(props.askedKey, opened);
@@ -88,10 +100,14 @@ export function ChatScreen(props: Props) {
     options,
     onSent: () => props.onUserMessage(dialogId),
     onFailed(error, question) {
-      showFailure(error);
+      dispatch({ kind: "error", payload: { dialogId, message: errorMessage(error), question } });
       input.giveBack(question);
     },
   });
+  const askFirst = useEffectEvent(() => {
+    if (firstQuestion) asking.ask(firstQuestion);
+  });
+  useEffect(() => askFirst(), []);
 
   function follow({ kind, payload }: DialogChange) {
     if (kind === "done") reading.read(payload.message);

@@ -18,7 +18,7 @@ import "./DialogsHero.css";
 type Props = {
   group: string;
   /** The dialog sends the question itself. */
-  onOpen: (dialog: { id: number; prefillQuery: string; prefillSettings: ChatOptions }) => void;
+  onOpen: (dialog: { id: number; firstQuestion: string; prefillSettings: ChatOptions }) => void;
   onPin: (dialogId: number) => void;
 };
 
@@ -51,7 +51,7 @@ export function DialogsHero({ group, onOpen, onPin }: Props) {
     if (field.current) {
       write("");
       onPin(id);
-      onOpen({ id, prefillQuery: question, prefillSettings });
+      onOpen({ id, firstQuestion: question, prefillSettings });
     } else {
       // Whoever has gone on to something else is left there.
       dropAsked(draftKey, text);

@@ -38,6 +38,7 @@ type Props = SectionLinksProps & {
 
 type OpenedDialog = {
   id: number;
+  firstQuestion?: string;
   prefillQuery?: string;
   prefillDraft?: string;
   prefillSettings?: ChatOptions;
@@ -165,6 +166,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
             groupShort={groupShort}
             draftKey={dialogDraftKey(groupName, opened.id)}
             askedKey={askedDraftKey(groupName, opened.id)}
+            firstQuestion={opened.firstQuestion}
             prefillQuery={opened.prefillQuery}
             prefillDraft={opened.prefillDraft}
             prefillSettings={opened.prefillSettings}

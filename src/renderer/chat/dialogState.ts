@@ -73,6 +73,13 @@ export const UNREAD_DIALOG: DialogState = {
   trouble: null,
 };
 
+/** A question that has created its dialog stands there from the start, and is being asked. */
+export function beginDialog(firstQuestion: string | undefined): DialogState {
+  if (!firstQuestion) return UNREAD_DIALOG;
+  const messages = [{ role: "user", content: firstQuestion, uuid: null } as const];
+  return { ...UNREAD_DIALOG, messages, isStreaming: true };
+}
+
 /** The text of an answer while it grows is kept apart, in a `GrowingAnswer`. */
 export function changeDialog(state: DialogState, { kind, payload }: DialogChange): DialogState {
   switch (kind) {

@@ -2,13 +2,15 @@ import { useCallback, useEffect, useEffectEvent, useReducer, useRef, useState } 
 import { DIALOG_MISSING, type OpenedDialog } from "../../domain/utils/chat.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
-import { changeDialog, type DialogChange, UNREAD_DIALOG } from "./dialogState.ts";
+import { beginDialog, changeDialog, type DialogChange } from "./dialogState.ts";
 import { GrowingAnswer } from "./GrowingAnswer.ts";
 
 type Options = {
   dialogId: number;
   /** Local ids are unique only within it. */
   group: string | undefined;
+  /** Has just created the dialog: there is nothing else to read in it. */
+  firstQuestion?: string;
   /** The messages have been read for the first time. */
   onOpened: (opened: OpenedDialog) => void;
   /** Once more for whatever else happens in the dialog. */
@@ -16,8 +18,8 @@ type Options = {
 };
 
 /** One dialog as it is stored, and as the events of its answers change it. */
-export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
-  const [state, dispatch] = useReducer(changeDialog, UNREAD_DIALOG);
+export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }: Options) {
+  const [state, dispatch] = useReducer(changeDialog, firstQuestion, beginDialog);
   const [answer] = useState(() => new GrowingAnswer());
   const newestRead = useRef(0);
 
@@ -50,6 +52,7 @@ export function useDialog({ dialogId, group, onOpened, onChange }: Options) {
   }
 
   const open = useEffectEvent(async (signal: AbortSignal) => {
+    if (firstQuestion) return describe();
     callDomain("chat.getNewestMessages", { dialogId })
       .then((newest) => dispatch({ kind: "glimpsed", payload: newest }))
       // The whole dialog tells why it cannot be read.
