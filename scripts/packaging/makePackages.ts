@@ -3,7 +3,7 @@ import { chmodSync, cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeF
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
-import { WINDOW_CLASS } from "../../shell/desktop/BrowserProcess.ts";
+import { WAYLAND_APP_ID } from "../../shell/desktop/BrowserProcess.ts";
 import { linuxDesktopEntry } from "../../shell/native/desktopEntry.ts";
 import { writeInstallation } from "./writeInstallation.ts";
 import { writePatch } from "./writePatch.ts";
@@ -54,7 +54,8 @@ async function makeDebianPackage(folder: string, { version, build }: { version: 
   await writeInstallation(join(folder, INSTALLATION), build);
   const icons = join(folder, "usr/share/icons/hicolor/scalable/apps");
   cpSync(join(root, "src/renderer/public/icon.svg"), join(icons, "korvan.svg"));
-  const menuEntry = `${linuxDesktopEntry([`/${INSTALLATION}/korvan`])}StartupWMClass=${WINDOW_CLASS}\n`;
+  // Under X11 the windows bear the name of the file.
+  const menuEntry = `${linuxDesktopEntry([`/${INSTALLATION}/korvan`])}StartupWMClass=${WAYLAND_APP_ID}\n`;
   writeFile(join(folder, "usr/share/applications"), "korvan.desktop", menuEntry);
 
   const [size] = execFileSync("du", ["-sk", folder], { encoding: "utf8" }).split("\t");

@@ -20,11 +20,10 @@ type OpenTab = { targetId: string; close: () => void; crash?: (crash: Crash) => 
 /** Without x and y the desktop chooses where. */
 export type Place = Omit<WindowOptions, "title">;
 
-/**
- * By this name the desktop finds the application that a window belongs to. Under Wayland the browser makes it of its
- * first page's address and the profile's name, and a menu entry has room for only one.
- */
-export const WINDOW_CLASS = "chrome-_text_html,Korvan-Default";
+/** By this name an X11 desktop finds the application that a window belongs to; some also show it. */
+export const WINDOW_CLASS = "korvan";
+/** The same under Wayland, where the browser makes it of its first page's address and the profile's name. */
+export const WAYLAND_APP_ID = "chrome-_text_html,Korvan-Default";
 
 /** Ends the address of a window that we have opened. */
 const MARK = /#tab-\d+$/;
@@ -69,6 +68,9 @@ const SWITCHES = [
   "--disable-background-timer-throttling",
   "--disable-backgrounding-occluded-windows",
   "--disable-renderer-backgrounding",
+  // For docks such as Plank, which don't find the menu entry by its file name. They split the command line at each blank
+  // and read a switch with its value; the browser sees a single switch that it doesn't know.
+  `--desktop_file_hint /usr/share/applications/${WINDOW_CLASS}.desktop`,
 ];
 
 /** Without it full screen ends with the key that began it. */

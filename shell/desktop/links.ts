@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { WINDOW_CLASS } from "./BrowserProcess.ts";
+import { WAYLAND_APP_ID, WINDOW_CLASS } from "./BrowserProcess.ts";
 import { runTool } from "./runTool.ts";
 import { registerWindowsUrlScheme } from "./windowsSystem.ts";
 
@@ -16,8 +16,8 @@ export async function openExternal(url: string) {
   await runTool(tool as string, args);
 }
 
-/** Some task bars look for the entry of a window only by its file name. */
-const LINKS_ENTRY = `${WINDOW_CLASS}.desktop`;
+/** An entry has room for two names of its windows: this one is for Wayland, the class inside for X11. */
+const LINKS_ENTRY = `${WAYLAND_APP_ID}.desktop`;
 
 type Application = { name: string; iconFile: string; isInstalled: boolean };
 

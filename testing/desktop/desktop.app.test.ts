@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
-import { WINDOW_CLASS } from "../../shell/desktop/BrowserProcess.ts";
+import { WAYLAND_APP_ID, WINDOW_CLASS } from "../../shell/desktop/BrowserProcess.ts";
 import { startShell } from "./startShell.ts";
 
 let app: Awaited<ReturnType<typeof startShell>>;
@@ -224,7 +224,7 @@ test("the desktop knows every window by one name", async () => {
     hand("search", "--onlyvisible", kind, `^${name}$`)?.split("\n");
   expect(windowsOf("--class", WINDOW_CLASS)).toHaveLength(2);
   // What the browser makes of the first address is all but the ends of the name that windows have under Wayland.
-  const [, name = ""] = /^chrome-_(.+)-Default$/.exec(WINDOW_CLASS) ?? [];
+  const [, name = ""] = /^chrome-_(.+)-Default$/.exec(WAYLAND_APP_ID) ?? [];
   expect(windowsOf("--classname", name)).toHaveLength(2);
 });
 
