@@ -72,6 +72,26 @@ test("a click on a card opens the right page of the right group, wherever the wi
   await expect.poll(() => bus.cards).toEqual([]);
 }, 120_000);
 
+test("a card leads to the pages of connected groups and nowhere else", async () => {
+  await using app = await start();
+  const page = app.mainPage;
+  await connectGroups(page);
+  const links: string[] = [];
+  await page.exposeFunction("noteLink", (link: string) => links.push(link));
+  await page.evaluate(() => void window.desktop.onDeepLink((link) => Object(window).noteLink(link)));
+
+  const cards = [
+    { group: "sales", click: "korvan://chat?dialogId=1&group=forgotten" },
+    { group: "sales", click: "korvan://connect?g=https%3A%2F%2Fevil.example" },
+    { group: "sales", click: "korvan://g/evil", documentId: 1 },
+  ];
+  for (const [number, card] of cards.entries()) {
+    service.push.notify({ ...card, message: "Нажмите" }, `Карточка ${number}`);
+    await bus.click(`Карточка ${number}`);
+  }
+  await expect.poll(() => links).toEqual(["korvan://documents?group=sales"]);
+}, 60_000);
+
 test("looking at a dialog silences it, and not the one with its number in another group", async () => {
   await using app = await start();
   await connectGroups(app.mainPage);

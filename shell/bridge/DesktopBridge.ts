@@ -65,8 +65,8 @@ export function makeDesktopBridge(transport: PageTransport, facts: PageFacts, ch
       invoke(channels.setAppBadge, { count, overlayDataUrl }),
     copyToSystemClipboard: (text: string) => invoke(channels.copyToClipboard, text),
     openInBrowser: (url: string) => invoke(channels.openInBrowser, url),
-    popOutTab: (view: TabView, title: string, group: string | null) =>
-      invoke(channels.popOutTab, { view, title, group: emptyToNull(group) }),
+    popOutTab: (view: TabView, title: string, group: string | null, link?: string) =>
+      invoke(channels.popOutTab, { view, title, group: emptyToNull(group), link }),
     popOutTabAt: (view: TabView, title: string, group: string | null, at: ScreenPoint | null) =>
       invoke(channels.popOutTabAt, { view, title, group: emptyToNull(group), at: emptyToNull(at) }),
     onTabsReturn: makeIpcBus(channels.tabsReturn),

@@ -42,7 +42,8 @@ export const CHANNELS = {
   ),
   openInBrowser: requestChannel<string, Done>("app:open-in-browser"),
 
-  popOutTab: requestChannel<TabRef & Group, Done | Refusal>("tabs:pop-out"),
+  /** The new window follows the link, which can name what only its own group knows by number. */
+  popOutTab: requestChannel<TabRef & Group & { link?: string | undefined }, Done | Refusal>("tabs:pop-out"),
   popOutTabAt: requestChannel<
     TabRef & Group & { at: ScreenPoint | null },
     Done<{ adopted: boolean }> | Refusal

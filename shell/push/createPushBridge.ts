@@ -1,5 +1,6 @@
 import type { NotificationCard } from "../../src/domain/services/push/IncomingPushes.ts";
 import type { PushTransport } from "../../src/domain/services/push/PushSubscriptions.ts";
+import { isLinkIntoGroups } from "../../src/domain/utils/deeplinkFromPayload.ts";
 import { errorMessage } from "../../src/domain/utils/errorMessage.ts";
 import type { dispatch } from "../../src/main-domain/dispatch.ts";
 import { CHANNELS } from "../bridge/channels.ts";
@@ -43,10 +44,17 @@ export function createPushBridge(
     try {
       const isUrgent = priority >= URGENT_PRIORITY;
       const isClicked = await shell.showCard({ title, body, isUrgent, isSilent: silent });
-      if (isClicked) showMainWindow(shell, windows, deeplinkUrl);
+      if (isClicked) showMainWindow(shell, windows, await keepIntoGroups(deeplinkUrl));
     } catch (error) {
       console.log("[push-bridge] notifications not supported on this platform:", errorMessage(error));
     }
+  }
+
+  /** A group can be forgotten while the card stands. */
+  async function keepIntoGroups(link: string | null) {
+    if (!link) return null;
+    const { groups } = await send("authStatus", {});
+    return isLinkIntoGroups(link, groups) ? link : null;
   }
 
   shell.on("window-focused", (window) => {

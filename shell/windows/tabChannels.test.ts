@@ -55,6 +55,14 @@ test.each([
   expect(windows.groupOf(opened.page.id)).toBe("alpha");
 });
 
+test("a new window follows the link that it was opened for, also after a reload", async () => {
+  const link = "korvan://chat?dialogId=5&group=beta";
+  await shell.invoke("tabs:pop-out", { view, title: "", group: "beta", link }, main.page.id);
+  const { page } = shell.windows().at(-1) as FakeWindow;
+  page.reload();
+  expect(page.sent).toEqual([{ channel: "deep-link", payload: link }]);
+});
+
 test("a dialog is found open only in other windows of the same group", async () => {
   const same = openPopout("alpha");
   const other = openPopout("beta");

@@ -1,6 +1,7 @@
 import type { TabRef, TabView } from "../../src/domain/utils/tabView.ts";
 import { CHANNELS } from "../bridge/channels.ts";
 import type { DesktopShell, Point } from "../desktop/DesktopShell.ts";
+import { openLinkWhenLoaded } from "../startup/deepLinks.ts";
 import { createWindow } from "./createWindow.ts";
 import { findAdoptTarget } from "./findAdoptTarget.ts";
 import { raise, type WindowRegistry } from "./WindowRegistry.ts";
@@ -59,9 +60,10 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
     return { ok: true };
   });
 
-  shell.handle(CHANNELS.popOutTab, ({ view, title, group }) => {
+  shell.handle(CHANNELS.popOutTab, ({ view, title, group, link }) => {
     if (!isTabView(view)) return { ok: false, error: "bad view" };
-    createWindow(shell, windows, { view, title: toText(title), group: toGroup(group) });
+    const window = createWindow(shell, windows, { view, title: toText(title), group: toGroup(group) });
+    if (link) openLinkWhenLoaded(window, toText(link));
     return { ok: true };
   });
 

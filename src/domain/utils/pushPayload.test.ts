@@ -42,6 +42,16 @@ test.each([
     payload: { click: "korvan://chat?dialogId=1&group=other", group: "sales" },
     link: "korvan://chat?dialogId=1&group=other",
   },
+  {
+    payload: { click: "korvan://chat?dialogId=5#&group=other", group: "sales" },
+    link: "korvan://chat?dialogId=5&group=sales",
+  },
+  {
+    payload: { click: "korvan://conference?h=abcdef&k=guest", group: "sales" },
+    link: "korvan://conference?h=abcdef&k=guest",
+  },
+  { payload: { click: "korvan://connect?g=https%3A%2F%2Fevil.example" }, link: null },
+  { payload: { click: "korvan://g/evil", dialogId: 12 }, link: "korvan://chat?dialogId=12" },
   { payload: { group: "sales", message: "а" }, link: null },
 ])("$payload leads to $link", ({ payload, link }) => {
   expect(deeplinkFromPayload({ ...NOTHING, ...payload })).toBe(link);

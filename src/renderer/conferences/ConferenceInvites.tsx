@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
+import { buildConferenceAppLink, buildConferenceRedirectUrl } from "../../domain/utils/conferenceAppLink.ts";
 import { Block } from "../kit/Block.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
@@ -9,7 +10,6 @@ import { useTimedState } from "../kit/hooks/useTimedState.ts";
 import { copyText } from "../lib/copyText.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
 import { buildConferenceInviteText } from "./buildConferenceInviteText.ts";
-import { buildConferenceAppLink, buildConferenceRedirectUrl } from "./conferenceAppLink.ts";
 import { GuestLinkAccessLevels } from "./conferenceChoices.ts";
 import { formatConferenceDateTime } from "./conferenceTimes.ts";
 import { QrModal } from "./QrModal.tsx";

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import type { ConferenceFilter, ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
+import { inviteLinkIn, looksLikeConferenceLink } from "../../domain/utils/conferenceAppLink.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
@@ -30,7 +31,6 @@ import { ConferenceImportModal } from "./ConferenceImportModal.tsx";
 import { ConferenceJoinModal } from "./ConferenceJoinModal.tsx";
 import { closeConferenceRoomWindows } from "./ConferenceRoomWindows.ts";
 import { CONFERENCE_ROW_HEIGHT, ConferenceRows } from "./ConferenceRows.tsx";
-import { inviteLinkIn, looksLikeConferenceLink } from "./conferenceAppLink.ts";
 import { type ConferenceTabValue, isLiveOrDue, isUnderTab } from "./conferenceTabs.ts";
 import { LiveConferenceRegistry } from "./LiveConferenceRegistry.ts";
 import { roomIdsOf, useConferenceRoom } from "./useConferenceRoom.tsx";

@@ -1,5 +1,4 @@
 import type { NotificationRow } from "../../domain/repositories/NotificationRepository.ts";
-import type { DeepLinkRoute } from "../../domain/utils/buildDeeplink.ts";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
@@ -8,13 +7,13 @@ import { Rows } from "../kit/rows/Rows.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { formatNotificationTime } from "./formatNotificationTime.ts";
-import { describeNotification, notificationRoute } from "./notificationRows.ts";
+import { describeNotification, notificationLink } from "./notificationRows.ts";
 import "./NotificationsModal.css";
 
 type Props = {
   visible: boolean;
   onClose: () => void;
-  onNavigate: (route: DeepLinkRoute) => void;
+  onOpenLink: (link: string) => void;
 };
 
 const ROW_HEIGHT = 66;
@@ -32,14 +31,14 @@ async function readHistory() {
   return items;
 }
 
-function History({ onClose, onNavigate }: Omit<Props, "visible">) {
+function History({ onClose, onOpenLink }: Omit<Props, "visible">) {
   const history = useLiveData(readHistory);
 
   function open(row: NotificationRow) {
     if (row.read_at === null) callDomain("push.notificationMarkRead", { id: row.id }).catch(() => {});
-    const route = notificationRoute(row);
+    const link = notificationLink(row);
     onClose();
-    if (route) onNavigate(route);
+    if (link) onOpenLink(link);
   }
 
   return (

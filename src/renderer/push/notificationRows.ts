@@ -1,8 +1,7 @@
 import type { NotificationRow } from "../../domain/repositories/NotificationRepository.ts";
-import type { DeepLinkRoute } from "../../domain/utils/buildDeeplink.ts";
+import { deeplinkFromPayload } from "../../domain/utils/deeplinkFromPayload.ts";
 import { DEFAULT_TITLE } from "../../domain/utils/parsePushPayload.ts";
 import type { IconName } from "../kit/Icon.tsx";
-import { parseDeepLink } from "../lib/parseDeepLink.ts";
 
 type Category = { word: string; icon: IconName };
 
@@ -26,13 +25,11 @@ type Target = Pick<
 >;
 
 /** Where a notification leads, always in its own group; null when it only says something. */
-export function notificationRoute(row: Target): DeepLinkRoute | null {
-  const route = parseDeepLink(row.deeplink) ?? routeByIds(row);
-  return route && { ...route, group: route.group || row.group_name };
-}
-
-function routeByIds({ dialog_id, document_id, conference_id }: Target): DeepLinkRoute | null {
-  if (dialog_id !== null) return { screen: "chat", dialogId: dialog_id };
-  if (document_id !== null) return { screen: "documents" };
-  return conference_id === null ? null : { screen: "conference", id: conference_id };
-}
+export const notificationLink = (row: Target) =>
+  deeplinkFromPayload({
+    click: row.deeplink,
+    dialogId: row.dialog_id,
+    documentId: row.document_id,
+    conferenceId: row.conference_id,
+    group: row.group_name,
+  });

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { parsePushPayload } from "../../domain/utils/parsePushPayload.ts";
 import { buildPushAnnouncement } from "./buildPushAnnouncement.ts";
 import { formatNotificationTime } from "./formatNotificationTime.ts";
-import { describeNotification, notificationRoute } from "./notificationRows.ts";
+import { describeNotification, notificationLink } from "./notificationRows.ts";
 
 test.each([
   { at: new Date(2026, 11, 31, 12, 0, 30), text: "только что" },
@@ -26,18 +26,16 @@ const NOTHING = {
 };
 
 test.each([
-  { row: { deeplink: "korvan://chat?dialogId=5" }, route: { screen: "chat", dialogId: "5", group: "sales" } },
-  { row: { deeplink: "korvan://documents?group=other" }, route: { screen: "documents", group: "other" } },
+  { row: { deeplink: "korvan://chat?dialogId=5" }, link: "korvan://chat?dialogId=5&group=sales" },
+  { row: { deeplink: "korvan://documents?group=other" }, link: "korvan://documents?group=other" },
   {
-    row: { deeplink: "https://korvan.example", conference_id: "7" },
-    route: { screen: "conference", id: "7", group: "sales" },
+    row: { deeplink: "korvan://connect?g=https%3A%2F%2Fevil.example", conference_id: "7" },
+    link: "korvan://conference?id=7&group=sales",
   },
-  { row: { dialog_id: "0", document_id: "5" }, route: { screen: "chat", dialogId: "0" } },
-  { row: {}, route: null },
-])("a row with $row leads to $route", ({ row, route }) => {
-  const found = notificationRoute({ ...NOTHING, ...row });
-  if (route) expect(found).toMatchObject(route);
-  else expect(found).toBeNull();
+  { row: { dialog_id: "0", document_id: "5" }, link: "korvan://chat?dialogId=0&group=sales" },
+  { row: {}, link: null },
+])("a row with $row leads to $link", ({ row, link }) => {
+  expect(notificationLink({ ...NOTHING, ...row })).toBe(link);
 });
 
 test("a row without a title of its own says what it is about", () => {

@@ -30,7 +30,7 @@ export function RootModals({ controllers, workspace, openModal, onClose }: Props
       <NotificationsModal
         visible={openModal === "notifications"}
         onClose={onClose}
-        onNavigate={controllers.links.openRoute}
+        onOpenLink={controllers.links.openNotificationLink}
       />
       {joinLink !== null && (
         <ConferenceJoinModal

@@ -13,7 +13,7 @@ async function openWindow({ hasForm = false, domain = async (_command: string): 
   const { workspace, links } = createControllers();
   const groups = ["sales", "logistika"].map((short_name) => ({ short_name }) as Group);
   workspace.change((old) => ({ ...old, phase: "hub", groups, activeGroup: "sales" }));
-  return { links, popOutTab, views: () => workspace.get().tabs.tabs.map(({ view }) => view) };
+  return { workspace, links, popOutTab, views: () => workspace.get().tabs.tabs.map(({ view }) => view) };
 }
 
 test.each([
@@ -31,9 +31,19 @@ test.each([
 test("a form that is being filled in stays when a notification is clicked", async () => {
   const domain = vi.fn(async () => null);
   const { links, popOutTab, views } = await openWindow({ hasForm: true, domain });
-  await links.openRoute({ screen: "documents", group: "sales" });
-  expect(views()).toEqual([{ name: "hub" }, { name: "documents" }]);
-  await links.openRoute({ screen: "chat", dialogId: 1, group: "logistika" });
-  expect(popOutTab).toHaveBeenCalledWith({ name: "dialogs" }, "", "logistika");
+  links.openNotificationLink("korvan://documents?group=sales");
+  await vi.waitFor(() => expect(views()).toEqual([{ name: "hub" }, { name: "documents" }]));
+  const link = "korvan://chat?dialogId=1&group=logistika";
+  links.openNotificationLink(link);
+  // Only the new window can tell which dialog of its group that is.
+  expect(popOutTab).toHaveBeenCalledWith({ name: "dialogs" }, "", "logistika", link);
   expect(domain).not.toHaveBeenCalledWith("switchGroup", "logistika");
+});
+
+test("an older notification of a group that was forgotten since leads nowhere, an invitation still does", async () => {
+  const { workspace, links, views } = await openWindow({});
+  links.openNotificationLink("korvan://documents?group=forgotten");
+  links.openNotificationLink("korvan://conference?h=abcdef&k=guest&group=forgotten");
+  expect(views()).toEqual([{ name: "hub" }]);
+  expect(workspace.get().joinLink).toContain("/guest/abcdef");
 });

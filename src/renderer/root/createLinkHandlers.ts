@@ -1,12 +1,13 @@
 import type { DesktopBridge } from "../../../shell/bridge/DesktopBridge.ts";
-import type { DeepLinkRoute } from "../../domain/utils/buildDeeplink.ts";
+import { buildDeeplink, type DeepLinkRoute } from "../../domain/utils/buildDeeplink.ts";
+import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../../domain/utils/conferenceAppLink.ts";
+import { isLinkIntoGroups } from "../../domain/utils/deeplinkFromPayload.ts";
+import { parseDeepLink } from "../../domain/utils/parseDeepLink.ts";
 import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
-import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../conferences/conferenceAppLink.ts";
 import { isFormOpen } from "../kit/isFormOpen.ts";
 import { callDomain, popOutTab } from "../lib/desktopBridge.ts";
 import { isSameId } from "../lib/isSameId.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
-import { parseDeepLink } from "../lib/parseDeepLink.ts";
 import { addTab, newTab, readHandedTabs, type TabsState } from "../tabs/model.ts";
 import type { Navigation } from "./createNavigation.ts";
 import type { Session } from "./createSession.ts";
@@ -51,7 +52,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     const isConnected = groups?.some(({ short_name }) => short_name === group);
     if (!isShown && isConnected && (pinnedGroup || isFormOpen())) {
       // This window keeps its group, so the other one gets a window of its own.
-      await popOutTab({ name: SECTIONS[route.screen] }, "", group);
+      await popOutTab({ name: SECTIONS[route.screen] }, "", group, buildDeeplink(route));
       return;
     }
     const isInItsGroup = !group || (await session.switchTo(group).catch(() => false));
@@ -87,32 +88,37 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     if (active?.view.name === "conferences") navigate({ name: "conference", conferenceId });
   }
 
+  function openLink(link: string) {
+    const invite = parseConferenceAppLink(link);
+    const connectLink = parseConnectLink(link);
+    const route = parseDeepLink(link);
+    if (invite) {
+      workspace.change((old) => ({ ...old, joinLink: buildConferenceWebInviteUrl(invite) }));
+    } else if (connectLink) {
+      navigate({ name: "hub" });
+      workspace.change((old) => ({
+        ...old,
+        connectLink,
+        phase: old.phase === "loading" ? old.phase : "login",
+      }));
+    } else if (route) {
+      openRoute(route).catch(() => {});
+    }
+  }
+
   return {
-    openRoute: (route: DeepLinkRoute) => openRoute(route).catch(() => {}),
+    openLink,
+
+    /** One from the history may be older than the last change of the groups. */
+    openNotificationLink(link: string) {
+      if (isLinkIntoGroups(link, workspace.get().groups ?? [])) openLink(link);
+    },
 
     openPendingRoute() {
       const { pendingRoute } = workspace.get();
       if (!pendingRoute) return;
       workspace.change((old) => ({ ...old, pendingRoute: null }));
       openRoute(pendingRoute).catch(() => {});
-    },
-
-    openLink(link: string) {
-      const invite = parseConferenceAppLink(link);
-      const connectLink = parseConnectLink(link);
-      const route = parseDeepLink(link);
-      if (invite) {
-        workspace.change((old) => ({ ...old, joinLink: buildConferenceWebInviteUrl(invite) }));
-      } else if (connectLink) {
-        navigate({ name: "hub" });
-        workspace.change((old) => ({
-          ...old,
-          connectLink,
-          phase: old.phase === "loading" ? old.phase : "login",
-        }));
-      } else if (route) {
-        openRoute(route).catch(() => {});
-      }
     },
 
     joinConference(joinLink: string) {

@@ -1,4 +1,4 @@
-import { DEEPLINK_SCREENS, DEEPLINK_START, type DeepLinkRoute } from "../../domain/utils/buildDeeplink.ts";
+import { DEEPLINK_SCREENS, DEEPLINK_START, type DeepLinkRoute } from "./buildDeeplink.ts";
 
 export function parseDeepLink(link: string | null): DeepLinkRoute | null {
   if (!link?.startsWith(DEEPLINK_START)) return null;

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
-import { DEFAULT_BASE_URL, MAKER_ADDRESS } from "../../domain/utils/settings.ts";
 import {
   buildConferenceAppLink,
   buildConferenceRedirectUrl,
   buildConferenceWebInviteUrl,
   parseConferenceAppLink,
 } from "./conferenceAppLink.ts";
+import { DEFAULT_BASE_URL, MAKER_ADDRESS } from "./settings.ts";
 
 test.each([
   { link: "KORVAN://conference?h=%20ab-c_12%20&k=moderator", invite: { hash: "ab-c_12", kind: "moderator" } },

@@ -1,5 +1,5 @@
-import { INVITE_PATH, type LinkKind } from "../../domain/utils/parseConferenceLinkHash.ts";
-import { DEFAULT_BASE_URL, MAKER_ADDRESS, WEB_HOSTS } from "../../domain/utils/settings.ts";
+import { INVITE_PATH, type LinkKind } from "./parseConferenceLinkHash.ts";
+import { DEFAULT_BASE_URL, MAKER_ADDRESS, WEB_HOSTS } from "./settings.ts";
 
 export type ConferenceInvite = { hash: string; kind: LinkKind };
 
