@@ -1,5 +1,8 @@
 import type { BrowserProcess, Place } from "./BrowserProcess.ts";
 
+/** One that ends again and again, and not with its last window, will not get better. */
+const MAX_BROWSERS = 3;
+
 /** A browser that runs as long as it has windows; the next window starts it anew. */
 export class BrowserOnDemand {
   readonly #start: () => Promise<BrowserProcess>;
@@ -26,8 +29,7 @@ export class BrowserOnDemand {
   async openWindow(place: Place) {
     this.#windows += 1;
     try {
-      const browser = await this.start();
-      const tab = await browser.openWindow(place);
+      const tab = await this.#open(place);
       tab.closed.then(() => this.#loseWindow());
       return tab;
     } catch (error) {
@@ -42,6 +44,17 @@ export class BrowserOnDemand {
     // One that has not even started is gone already.
     if (running) this.#ending = running.then((browser) => browser.close()).catch(() => {});
     return this.#ending;
+  }
+
+  /** When the last other window closes meanwhile, its browser ends, and the window opens in a new one. */
+  async #open(place: Place) {
+    for (let turn = 0; turn < MAX_BROWSERS; turn++) {
+      const running = this.start();
+      const tab = await (await running).openWindow(place);
+      if (tab) return tab;
+      if (this.#running === running) this.#running = null;
+    }
+    throw new Error("The browser keeps ending");
   }
 
   #loseWindow() {

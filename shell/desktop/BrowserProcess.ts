@@ -83,8 +83,11 @@ export class BrowserProcess {
   readonly #child: ChildProcess;
   readonly pipe: DevToolsPipe;
   version = "";
-  /** Resolves with the reason when the process ends, for whatever cause. */
+  /** Resolves with the reason once nothing of the browser runs any more, for whatever cause. */
   readonly ended: Promise<string>;
+  #hasEnded = false;
+  /** Programs on their way to the browser with the wish for a window. */
+  readonly #messengers = new Set<{ program: ChildProcess; ended: Promise<unknown> }>();
   /** By the mark in its address, by the window that opens it, or by its own id. */
   readonly #expected = new Map<string, (tab: BrowserTab) => void>();
   /** By the id of their session. */
@@ -130,9 +133,12 @@ export class BrowserProcess {
         env: { ...process.env, LANGUAGE: "ru" },
       },
     );
-    this.ended = new Promise((resolve) => {
-      this.#child.once("error", (error) => resolve(error.message));
-      this.#child.once("exit", (code, signal) => resolve(signal ?? `exit code ${code}`));
+    this.ended = endOf(this.#child).then(async (reason) => {
+      this.#hasEnded = true;
+      // One that finds no browser becomes one, which nobody would command.
+      for (const { program } of this.#messengers) program.kill("SIGKILL");
+      await Promise.all([...this.#messengers].map(({ ended }) => ended));
+      return reason;
     });
     this.#child.stderr?.setEncoding("utf8").on("data", (text) => {
       this.#lastWords = (this.#lastWords + text).slice(-LAST_WORDS);
@@ -165,16 +171,18 @@ export class BrowserProcess {
     return browser;
   }
 
-  /** Opens an empty window. The first one comes where the last one of the run before was. */
+  /**
+   * Opens an empty window. The first one comes where the last one of the run before was. Null when the browser ends
+   * meanwhile, as it does with its last window.
+   */
   async openWindow(place: Place) {
     const first = this.#firstTab;
     this.#firstTab = null;
     const tab = await Promise.race([
       first ?? this.#openFromWindow(place) ?? this.#openFromProgram(),
-      this.ended.then((reason) => {
-        throw new Error(`The browser has ended: ${reason}`);
-      }),
+      this.ended.then(() => null),
     ]);
+    if (!tab) return null;
     this.#windows.add(tab);
     // Without these a page neither reports anything nor takes scripts for its next document.
     tab.session.post("Page.enable");
@@ -208,7 +216,7 @@ export class BrowserProcess {
     const { isHeadless, showsSites } = this.#options;
     if (!opener || isHeadless || showsSites || this.#expected.has(opener.targetId)) return null;
     const { session, targetId } = opener;
-    return new Promise<BrowserTab>((resolve, reject) => {
+    return new Promise<BrowserTab | null>((resolve, reject) => {
       const limit = setTimeout(() => {
         this.#expected.delete(targetId);
         this.#openFromProgram().then(resolve, reject);
@@ -221,7 +229,8 @@ export class BrowserProcess {
     });
   }
 
-  #openFromProgram() {
+  async #openFromProgram() {
+    if (this.#hasEnded) return this.ended.then(() => null);
     const { url, tab } = this.#expectMarked();
     if (this.#options.isHeadless) {
       this.pipe.browser.post("Target.createTarget", { url, newWindow: true });
@@ -229,10 +238,16 @@ export class BrowserProcess {
     }
     // Started again with the same profile, the program hands over to the running one. Only so a window comes
     // without tabs and address bar.
-    const messenger = spawn(this.#options.program, [...this.#sharedSwitches(), `--app=${url}`], {
-      stdio: "ignore",
-    });
-    messenger.on("error", (error) => console.error("[desktop] window not opened:", error.message));
+    const program = spawn(
+      this.#options.program,
+      // Should it become a browser, the pipe ends it with this process.
+      ["--remote-debugging-pipe", ...this.#sharedSwitches(), `--app=${url}`],
+      { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
+    );
+    program.on("error", (error) => console.error("[desktop] window not opened:", error.message));
+    const messenger = { program, ended: endOf(program) };
+    this.#messengers.add(messenger);
+    messenger.ended.then(() => this.#messengers.delete(messenger));
     return tab;
   }
 
@@ -342,6 +357,13 @@ export class BrowserProcess {
     ];
   }
 }
+
+/** Gives the reason. */
+const endOf = (program: ChildProcess) =>
+  new Promise<string>((resolve) => {
+    program.once("error", (error) => resolve(error.message));
+    program.once("exit", (code, signal) => resolve(signal ?? `exit code ${code}`));
+  });
 
 /** In a world of its own, because the pages' `window.open` does not open windows. */
 async function openByScript(session: DevToolsSession, frameId: string, { x, y, width, height }: Place) {

@@ -1,8 +1,9 @@
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { findBrowser } from "../../shell/desktop/findBrowser.ts";
 import { browserPid } from "../driver/startApp.ts";
 import { startShell } from "./startShell.ts";
 
@@ -22,6 +23,7 @@ const SITE = `<!doctype html><title>Название сайта</title>
 let app: Awaited<ReturnType<typeof startShell>>;
 let server: Server;
 let requests: (string | undefined)[];
+let siteAddress: string;
 
 beforeEach(async () => {
   requests = [];
@@ -33,8 +35,8 @@ beforeEach(async () => {
     response.end(SITE);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  const { port } = server.address() as AddressInfo;
-  app = await startShell({ display: "virtual", env: { TEST_SITE: `http://127.0.0.1:${port}/` } });
+  siteAddress = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  app = await startShell({ display: "virtual", env: { TEST_SITE: siteAddress } });
 });
 
 afterEach(async () => {
@@ -48,6 +50,15 @@ const hand = (...action: string[]) => app.display?.hand(...action);
 const happens = (event: string) => expect.poll(() => app.output(), POLL).toContain(event);
 const times = (url: string) => requests.filter((request) => request === url).length;
 const profiles = () => join(app.userDataFolder, "site-browser");
+
+/** Empty for a process that has ended. */
+function readCommandLine(pid: string) {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, "utf8");
+  } catch {
+    return "";
+  }
+}
 
 /** Waits until the site runs after `action`, in front and with the name that we gave its window. */
 async function startsAfter(action: () => unknown) {
@@ -108,6 +119,40 @@ test("a window that a site opens is reported and asks its server for nothing", a
   await expect.poll(clickAndLook, POLL).toMatch(/window requested http:.*\/child\n/);
   await staysAlive();
   expect(requests).not.toContain("/child");
+});
+
+test("whoever closes the last window and opens another at once gets it, and no browser is left over", async () => {
+  // It still looks for the running browser when that one has long ended.
+  const program = join(app.homeFolder, "slow-browser");
+  const wait = `case "$*" in *--no-first-run*) ;; *) sleep 1 ;; esac`;
+  writeFileSync(program, `#!/bin/sh\n${wait}\nexec ${findBrowser(process.env, "linux")} "$@"\n`, {
+    mode: 0o700,
+  });
+  await using slow = await startShell({
+    display: app.display ?? "virtual",
+    env: { KORVAN_BROWSER: program, TEST_SITE: siteAddress },
+  });
+  await slow.main(({ open, openSite, window }) => {
+    const first = openSite();
+    const stop = first.page.on("navigated", () => {
+      stop();
+      first.destroy();
+      openSite();
+      window.destroy();
+      open();
+    });
+  });
+  await expect.poll(slow.output, POLL).toContain("page loaded 4");
+  await staysAlive();
+
+  const browsers = () => {
+    const isOurs = (text: string) =>
+      text.includes(`--user-data-dir=${slow.homeFolder}`) && !text.includes("--type=");
+    return readdirSync("/proc").filter((pid) => /^\d+$/.test(pid) && isOurs(readCommandLine(pid)));
+  };
+  expect(browsers()).toHaveLength(2);
+  slow.kill("SIGTERM");
+  await expect.poll(browsers, POLL).toEqual([]);
 });
 
 test("an address that leads to a file is no page, and its window would stay empty", async () => {
