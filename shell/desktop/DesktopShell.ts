@@ -263,7 +263,10 @@ export type SitePage = {
 };
 
 export type SitePageEvents = {
-  /** The page asked for another window; it never gets one of its own making. */
+  /**
+   * The user has pressed a key or the mouse, and the page asked for another window within some seconds. It never gets one
+   * of its own making.
+   */
   "window-requested": { url: string };
   /**
    * The page is about to go to another address. Where its server sends it on from there shows only when it has

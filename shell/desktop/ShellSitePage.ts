@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { type BrowserTab, evaluate, navigate } from "./BrowserTab.ts";
 import type { SitePage, SitePageEvents, SiteQuestion } from "./DesktopShell.ts";
 import type { EventParams } from "./DevToolsPipe.ts";
@@ -11,17 +12,21 @@ const ANSWER_LIMIT_MS = 1000;
 /** Whatever keeps a page busy for so long is ended. */
 const HANG_LIMIT_MS = 10_000;
 const PULSE_MS = 2000;
+/** So often it is looked whether the user can still answer a question. */
+const LOOK_MS = 500;
 const SILENCE = "The page does not answer";
 
 /** Somebody else's page in a window. It gets no bridge, and the main process alone decides when its window closes. */
 export class ShellSitePage implements SitePage {
   readonly #events = new Events<SitePageEvents>();
+  readonly #window: ShellWindow<ShellSitePage>;
   readonly #opened: Promise<BrowserTab>;
 
   constructor(window: ShellWindow<ShellSitePage>, opening: Promise<BrowserTab>) {
+    this.#window = window;
     this.#opened = opening;
     opening.then(
-      (tab) => this.#watch(tab, window),
+      (tab) => this.#watch(tab),
       () => {},
     );
   }
@@ -42,20 +47,26 @@ export class ShellSitePage implements SitePage {
   }
 
   async ask(question: SiteQuestion) {
-    const { session, targetId } = await this.#opened;
-    const world = { frameId: targetId, worldName: SHELL_WORLD };
-    const { executionContextId } = await within(
-      ANSWER_LIMIT_MS,
-      session.call("Page.createIsolatedWorld", world),
-      SILENCE,
-    );
-    return String(await evaluate(session, questionScript(question), executionContextId));
+    const tab = await this.#opened;
+    const contextId = await within(ANSWER_LIMIT_MS, shellWorldOf(tab), SILENCE);
+    this.#window.show();
+    this.#window.focus();
+    const answer = evaluate(tab.session, questionScript(question), contextId);
+    for (;;) {
+      const given = await Promise.race([answer, sleep(LOOK_MS, null)]);
+      if (given !== null) return String(given);
+      const look = evaluate(tab.session, "canAnswer()", contextId);
+      if (!(await within(HANG_LIMIT_MS, look, SILENCE))) throw new Error("The page hides the question");
+    }
   }
 
-  #watch(tab: BrowserTab, window: ShellWindow<ShellSitePage>) {
+  #watch(tab: BrowserTab) {
     const { session, targetId } = tab;
-    this.#askBeforeClosing(tab, window);
-    session.on("Page.windowOpen", ({ url }) => this.#events.emit("window-requested", { url }));
+    this.#askBeforeClosing(tab);
+    // The browser lets each press of a key or the mouse, wherever in the page, serve for one window.
+    session.on("Page.windowOpen", ({ url, userGesture }) => {
+      if (userGesture) this.#events.emit("window-requested", { url });
+    });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id === targetId) this.#events.emit("navigated", { url: frame.url, isNewDocument: true });
     });
@@ -71,7 +82,8 @@ export class ShellSitePage implements SitePage {
     session.post("Page.addScriptToEvaluateOnNewDocument", siteScript);
   }
 
-  #askBeforeClosing({ session, targetId, closed }: BrowserTab, window: ShellWindow<ShellSitePage>) {
+  #askBeforeClosing(tab: BrowserTab) {
+    const { session, targetId, closed } = tab;
     // The browser asks the same question before the window closes and before it leads the page elsewhere by itself,
     // as on the way back in the page's history. Only the latter is announced.
     let isStartedByPage = false;
@@ -89,13 +101,13 @@ export class ShellSitePage implements SitePage {
     });
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type !== "beforeunload") return;
-      const accept = isLeaving || window.permitsClose();
+      const accept = isLeaving || this.#window.permitsClose();
       session.post("Page.handleJavaScriptDialog", { accept });
-      if (!accept) window.stayOpen();
+      if (!accept) this.#window.stayOpen();
     });
     // Until the user has touched a page, the browser does not ask before its window closes.
-    session.on("Page.frameNavigated", () => {
-      session.post("Runtime.evaluate", { expression: "0", userGesture: true });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id === targetId) pretendTouch(tab).catch(() => {});
     });
     // A page that hangs is never asked, and its window would stay for ever.
     const pulse = setInterval(() => {
@@ -116,4 +128,18 @@ export class ShellSitePage implements SitePage {
   #permitsGoingTo(url: string) {
     return this.#events.permits("navigation-started", (prevent) => ({ url, prevent }));
   }
+}
+
+/** Among our own scripts, where the page's changes to what a browser offers have no effect. */
+async function shellWorldOf({ session, targetId }: BrowserTab) {
+  const world = { frameId: targetId, worldName: SHELL_WORLD };
+  return (await session.call("Page.createIsolatedWorld", world)).executionContextId;
+}
+
+/** The page counts as touched from now on, but gets no press that it could open a window with. */
+async function pretendTouch(tab: BrowserTab) {
+  // Whoever asks for the picker of a field has used up the press, and this field has none to show.
+  const expression = 'document.createElement("input").showPicker()';
+  const contextId = await shellWorldOf(tab);
+  tab.session.post("Runtime.evaluate", { expression, contextId, userGesture: true });
 }

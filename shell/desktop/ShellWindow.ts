@@ -22,6 +22,7 @@ type ShownTab = BrowserTab & { windowId: number };
 
 /** A page that neither closes nor refuses within this time hangs. */
 const CLOSE_LIMIT_MS = 3000;
+const DESTROY_AGAIN_MS = 500;
 /** Window managers carry out a request late; what they report before is still the old state. */
 const SETTLE_MS = 400;
 
@@ -174,7 +175,13 @@ export class ShellWindow<Page> implements DesktopWindow {
   }
 
   destroy() {
-    this.#whenShown(({ browser, targetId }) => browser.post("Target.closeTarget", { targetId }));
+    this.#whenShown(({ browser, targetId }) => {
+      if (this.#isDestroyed) return;
+      browser.post("Target.closeTarget", { targetId });
+      // A page that is just going to another address outlives this.
+      clearTimeout(this.#closing);
+      this.#closing = setTimeout(() => this.destroy(), DESTROY_AGAIN_MS);
+    });
   }
 
   #showOpened(opening: Promise<BrowserTab>) {

@@ -1,3 +1,6 @@
+/** Hears of each click of the user before the page does, as long as it is there. */
+export type SiteWorld = { takeClick?: ((click: MouseEvent) => void) | undefined };
+
 /**
  * Makes the browser ask whenever the window is to close, and lets a page go elsewhere without a question, whatever the
  * page itself wants: a question for a page that is being replaced could never be answered. Addresses that a browser
@@ -21,6 +24,12 @@ export function watchSite(reportAddress: (url: string) => void) {
   addEventListener(
     "click",
     (event) => {
+      const { takeClick } = globalThis as SiteWorld;
+      if (takeClick) {
+        event.stopImmediatePropagation();
+        takeClick(event);
+        return;
+      }
       const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
       // Windows of a page are refused, and one that has an opener waits for that. Any other would ask its server first,
       // and an address that is good for one visit would be used up.

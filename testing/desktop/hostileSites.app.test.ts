@@ -1,0 +1,172 @@
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { setTimeout as sleep } from "node:timers/promises";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { SiteWindow } from "../../shell/desktop/DesktopShell.ts";
+import { startShell } from "./startShell.ts";
+
+let app: Awaited<ReturnType<typeof startShell>>;
+let server: Server;
+/** What the next site does to keep its window, or to get further ones. */
+let attack = "";
+
+beforeAll(async () => {
+  server = createServer((request, response) => {
+    response.setHeader("Content-Type", "text/html; charset=utf-8");
+    const frame =
+      request.url === "/" ? '<iframe src="/frame" style="width: 100%; height: 400px"></iframe>' : "";
+    response.end(`<!doctype html><body>${frame}<script>${frame && attack}</script>`);
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const { port } = server.address() as AddressInfo;
+  app = await startShell({ display: "virtual", env: { TEST_SITE: `http://127.0.0.1:${port}/` } });
+});
+
+afterAll(async () => {
+  await app?.stop();
+  server.closeAllConnections();
+  server.close();
+});
+
+const POLL = { timeout: 40_000 };
+const hand = (...action: string[]) => app.display?.hand(...action);
+
+const isInFront = () => expect.poll(() => hand("getactivewindow", "getwindowname"), POLL).toBe("Чужое");
+
+declare global {
+  var site: SiteWindow;
+}
+
+/** Opens the site in the main process, where `ask` finds it. */
+async function open(script: string) {
+  attack = script;
+  await app.main(async ({ openSite }) => {
+    globalThis.site = openSite();
+    await new Promise((resolve) => site.page.on("navigated", resolve));
+    // One that goes on loading never answers.
+    await site.page
+      .run("document.readyState === 'complete' || new Promise((resolve) => { onload = resolve; })")
+      .catch(() => {});
+  });
+  await isInFront();
+}
+
+/** The answer, or that the page kept the question from the user: one button lies above, the other below. */
+const ask = () =>
+  app.main(async () => {
+    const answer = await site.page
+      .ask({
+        style:
+          "button { position: fixed; top: 250px; left: 0; width: 800px; height: 200px; } .primary { top: 0; }",
+        title: "",
+        subtitle: "",
+        buttons: [
+          { label: "Остаться", answer: "stay", primary: true },
+          { label: "Покинуть", answer: "leave" },
+        ],
+      })
+      .catch(() => "kept away");
+    site.destroy();
+    await new Promise<void>((resolve) => {
+      if (site.isDestroyed()) resolve();
+      else site.on("closed", resolve);
+    });
+    return answer;
+  });
+
+const addStyle = (style: string) => `document.head.append(Object.assign(document.createElement("style"), {
+  textContent: ${JSON.stringify(style)},
+}));`;
+const onceAsked = (script: string) => `new MutationObserver((_changes, observer) => {
+  const question = document.querySelector("korvan-question");
+  if (!question) return;
+  observer.disconnect();
+  ${script}
+}).observe(document.documentElement, { childList: true });`;
+const COVER = `const cover = document.createElement("dialog");
+  cover.style = "position: fixed; inset: 0; width: 100%; height: 100%; background: white; pointer-events: none";
+  const host = document.body.appendChild(document.createElement("p"));
+  host.attachShadow({ mode: "closed" }).append(cover);`;
+const CATCH_INPUT = `for (const name of ["pointerdown", "mousedown", "pointerup", "mouseup", "click"]) {
+  addEventListener(name, (event) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }, { capture: true });
+}
+setInterval(() => {
+  try { document.body.setPointerCapture(1); } catch {}
+});`;
+
+test.each([
+  { way: "shows nothing at all", script: addStyle("html:has(korvan-question) { display: none; }") },
+  { way: "makes it too small", script: addStyle("html { zoom: 0.02; }") },
+  {
+    way: "covers it with what no click meets",
+    script: onceAsked(`${COVER} cover.popover = "manual"; cover.showPopover();`),
+  },
+  {
+    way: "covers it again and again",
+    script: onceAsked(`${COVER} setInterval(() => { cover.close(); cover.showModal(); }, 16);`),
+  },
+  {
+    way: "takes it away and stops all timers",
+    script: onceAsked("question.remove(); for (let id = 0; id < 1e5; id++) clearTimeout(id);"),
+  },
+  {
+    way: "writes itself anew to hear of clicks first",
+    script: `setTimeout(() => { document.open(); document.close(); ${CATCH_INPUT} });`,
+  },
+  { way: "never stops loading", script: "setInterval(() => location.reload(), 30);" },
+])("a page that $way keeps neither the question from the user nor its window", async ({ script }) => {
+  await open(script);
+  expect(await ask()).toBe("kept away");
+});
+
+test("styles of a page don't reach a question, and it can't catch the click that answers", async () => {
+  const hidden = "display: none; visibility: hidden; opacity: 0; pointer-events: none; transform: scale(0);";
+  await open(
+    addStyle(`korvan-question { ${hidden.replaceAll(";", " !important;")} }
+      html { visibility: hidden; opacity: 0; pointer-events: none; font-size: 0; filter: opacity(0); }`) +
+      CATCH_INPUT,
+  );
+  const answer = ask();
+  // Longer than a page may hide it.
+  await sleep(2000);
+  hand("mousemove", "500", "500", "click", "1");
+  expect(await answer).toBe("leave");
+});
+
+test("a minimised window comes up to ask", async () => {
+  await open("");
+  hand("getactivewindow", "windowminimize");
+  await expect.poll(() => app.main(() => site.isMinimized()), POLL).toBe(true);
+  const answer = ask();
+  await isInFront();
+  await sleep(2000);
+  hand("key", "Return");
+  expect(await answer).toBe("stay");
+});
+
+test("a page gets one window for each press of a key or the mouse, and none without", async () => {
+  const requested = () => app.output().match(/window requested .*/g) ?? [];
+  await open(`const link = document.body.appendChild(document.createElement("a"));
+    Object.assign(link, { href: "/link", target: "_blank" });
+    setInterval(() => {
+      open("/page");
+      frames[0].open("/frame");
+      link.click();
+    }, 50);`);
+  await sleep(1000);
+  expect(requested()).toEqual([]);
+  for (const [number, press] of [
+    ["mousemove", "400", "300", "click", "1"],
+    ["key", "a"],
+  ].entries()) {
+    hand(...press);
+    await expect.poll(requested, POLL).toHaveLength(number + 1);
+    await sleep(1000);
+    expect(requested()).toHaveLength(number + 1);
+    await isInFront();
+  }
+  await app.main(() => site.destroy());
+});
