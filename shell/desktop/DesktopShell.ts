@@ -246,7 +246,10 @@ export type SiteWindow = DesktopWindow & { readonly page: SitePage };
 
 /** Somebody else's page. It has no way to the main process. */
 export type SitePage = {
-  /** Fails also for a file, which the browser keeps without showing it. A load that another one replaces is no failure. */
+  /**
+   * Fails also for a file, which the browser keeps without showing it, and when the server answers that it is out of
+   * order. A load that another one replaces is no failure.
+   */
   load(url: string): Promise<void>;
   /** The value of a script among those of the page. Fails when the page does not answer in time. */
   run(script: string, options?: { limitMs?: number }): Promise<unknown>;

@@ -36,9 +36,16 @@ export class ShellSitePage implements SitePage {
   }
 
   async load(url: string) {
-    await navigate(await this.#opened, url).catch((error: Error) => {
-      if (error.message !== "net::ERR_ABORTED") throw error;
-    });
+    const tab = await this.#opened;
+    try {
+      await navigate(tab, url);
+    } catch (error) {
+      if ((error as Error).message !== "net::ERR_ABORTED") throw error;
+      return;
+    }
+    // A page that is too busy to say has come.
+    const status = Number(await within(ANSWER_LIMIT_MS, statusOf(tab), SILENCE).catch(() => 0));
+    if (status >= 500) throw new Error(`The server answers with ${status}`);
   }
 
   async run(script: string, { limitMs = ANSWER_LIMIT_MS } = {}) {
@@ -134,6 +141,12 @@ export class ShellSitePage implements SitePage {
 async function shellWorldOf({ session, targetId }: BrowserTab) {
   const world = { frameId: targetId, worldName: SHELL_WORLD };
   return (await session.call("Page.createIsolatedWorld", world)).executionContextId;
+}
+
+/** How the server has answered the request for the page. */
+async function statusOf(tab: BrowserTab) {
+  const expression = 'performance.getEntriesByType("navigation")[0]?.responseStatus';
+  return evaluate(tab.session, expression, await shellWorldOf(tab));
 }
 
 /** The page counts as touched from now on, but gets no press that it could open a window with. */

@@ -31,6 +31,7 @@ beforeEach(async () => {
     requests.push(request.url);
     response.setHeader("Content-Type", "text/html; charset=utf-8");
     response.setHeader("X-Frame-Options", "DENY");
+    if (request.url === "/broken") response.statusCode = 502;
     if (request.url === "/file") response.setHeader("Content-Disposition", "attachment");
     response.end(SITE);
   });
@@ -155,12 +156,15 @@ test("whoever closes the last window and opens another at once gets it, and no b
   await expect.poll(browsers, POLL).toEqual([]);
 });
 
-test("an address that leads to a file is no page, and its window would stay empty", async () => {
+test("what is no page of the site fails to load, and its window would say nothing", async () => {
   await app.main(({ openSite }) => {
-    const load = openSite().page.load(`${process.env.TEST_SITE}file`);
-    load.catch(({ message }) => console.log(`not loaded: ${message}`));
+    for (const name of ["file", "broken"]) {
+      const load = openSite().page.load(process.env.TEST_SITE + name);
+      load.catch(({ message }) => console.log(`not loaded: ${message}`));
+    }
   });
   await happens("not loaded: The address leads to a file");
+  await happens("not loaded: The server answers with 502");
 });
 
 test("a site outlives the windows of the application, which can open anew, but not the application", async () => {
