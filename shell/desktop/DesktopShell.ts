@@ -246,6 +246,8 @@ export type SiteWindow = DesktopWindow & { readonly page: SitePage };
 
 /** Somebody else's page. It has no way to the main process. */
 export type SitePage = {
+  /** Fails when no browser can show the page. */
+  readonly opened: Promise<unknown>;
   /**
    * Fails also for a file, which the browser keeps without showing it, and when the server answers that it is out of
    * order. A load that another one replaces is no failure.

@@ -40,6 +40,8 @@ export class FakeShell implements DesktopShell {
   /** What the next requests will find. */
   isLockFree = true;
   openExternalError: Error | null = null;
+  /** There is no browser for sites. */
+  siteError: Error | null = null;
   captureSources: DesktopShell["captureSources"] = null;
   cursor: Point = { x: 0, y: 0 };
   clipboardText = "";
@@ -152,8 +154,9 @@ export class FakeShell implements DesktopShell {
   /** Stays in `siteWindows` when it has closed. */
   createSiteWindow(options: SiteWindowOptions) {
     this.#lastId += 1;
-    const window = new FakeWindow(this.#lastId, options, new FakeSitePage(options));
+    const window = new FakeWindow(this.#lastId, options, new FakeSitePage(options, this.siteError));
     this.siteWindows.push(window);
+    window.page.opened.catch(() => window.destroy());
     return window;
   }
 
@@ -412,8 +415,11 @@ export class FakeSitePage implements SitePage {
   /** The question that waits; the test plays the user. */
   question: (SiteQuestion & PromiseWithResolvers<string>) | null = null;
 
-  constructor({ permissions }: SiteWindowOptions) {
+  readonly opened: Promise<void>;
+
+  constructor({ permissions }: SiteWindowOptions, error: Error | null) {
     this.permissions = permissions;
+    this.opened = error ? Promise.reject(error) : Promise.resolve();
   }
 
   on<Name extends keyof SitePageEvents>(name: Name, listener: (event: SitePageEvents[Name]) => void) {
@@ -430,6 +436,7 @@ export class FakeSitePage implements SitePage {
   }
 
   async load(url: string) {
+    await this.opened;
     this.loads.push(url);
   }
 

@@ -20,11 +20,11 @@ const SILENCE = "The page does not answer";
 export class ShellSitePage implements SitePage {
   readonly #events = new Events<SitePageEvents>();
   readonly #window: ShellWindow<ShellSitePage>;
-  readonly #opened: Promise<BrowserTab>;
+  readonly opened: Promise<BrowserTab>;
 
   constructor(window: ShellWindow<ShellSitePage>, opening: Promise<BrowserTab>) {
     this.#window = window;
-    this.#opened = opening;
+    this.opened = opening;
     opening.then(
       (tab) => this.#watch(tab),
       () => {},
@@ -36,7 +36,7 @@ export class ShellSitePage implements SitePage {
   }
 
   async load(url: string) {
-    const tab = await this.#opened;
+    const tab = await this.opened;
     try {
       await navigate(tab, url);
     } catch (error) {
@@ -49,12 +49,12 @@ export class ShellSitePage implements SitePage {
   }
 
   async run(script: string, { limitMs = ANSWER_LIMIT_MS } = {}) {
-    const { session } = await this.#opened;
+    const { session } = await this.opened;
     return within(limitMs, evaluate(session, script), SILENCE);
   }
 
   async ask(question: SiteQuestion) {
-    const tab = await this.#opened;
+    const tab = await this.opened;
     const contextId = await within(ANSWER_LIMIT_MS, shellWorldOf(tab), SILENCE);
     this.#window.show();
     this.#window.focus();

@@ -9,8 +9,11 @@ import {
   ENDED_AUTO_MS,
   endedNoticeUrl,
   LEAVE_DIALOG,
+  type Notice,
   ROOM_NOTICE_MS,
   roomNoticeUrl,
+  UNOPENED,
+  UNOPENED_NOTICE_MS,
 } from "./roomPages.ts";
 import { hostOf, isRoomExitNavigation, isRoomPopupUrl } from "./roomRules.ts";
 import { ROOM_LEAVE_SIGNAL, roomLeaveHookJs, roomOverProbeJs } from "./roomScripts.ts";
@@ -32,15 +35,6 @@ type Options = {
    */
   onClosed: (end: { isQuitting: boolean; leavesFocus: boolean }) => void;
 };
-
-type Notice = { title: string; subtitle: string };
-
-const UNOPENED: Notice = {
-  title: "Видеоконференция не открылась",
-  subtitle: "Сервер видеосвязи не отвечает — попробуйте ещё раз через минуту",
-};
-/** Nobody expects this one, so it takes longer to read. */
-const UNOPENED_NOTICE_MS = 5000;
 
 /** After a navigation the page is looked at in quick succession, since it may have led to the end of the meeting. */
 const QUICK_PROBES = 6;
@@ -92,6 +86,11 @@ export class Room {
 
   get window(): DesktopWindow {
     return this.#window;
+  }
+
+  /** Fails when there is no browser for the room. */
+  get opened() {
+    return this.#window.page.opened;
   }
 
   /** Also false while the window is still on its way out. */

@@ -28,7 +28,7 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
     return [...new Set(found.map(({ room }) => room))];
   }
 
-  shell.handle(CHANNELS.openConferenceRoom, (wanted, pageId) => {
+  shell.handle(CHANNELS.openConferenceRoom, async (wanted, pageId) => {
     const { url, title } = wanted;
     if (typeof url !== "string" || !/^https?:/i.test(url) || !URL.canParse(url)) {
       return { ok: false, error: "bad-url" };
@@ -46,17 +46,23 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
         const opener = findOpenerWindow(pageId);
         if (opener) raise(opener);
       },
-      onOver: (reason) => notifyOpener(pageId, group, { localId, serverId, reason }),
+      onOver: (reason) => ifOpened(() => notifyOpener(pageId, group, { localId, serverId, reason })),
       onClosed: ({ isQuitting, leavesFocus }) => {
         openRooms.delete(open);
-        const opener = findOpenerWindow(pageId);
         // The quit asks in the next room, which must stay in front.
         if (isQuitting) shell.quit();
-        else if (opener && leavesFocus) focusAppTo(opener);
+        else if (leavesFocus) ifOpened(focusOpener);
       },
     });
+    const focusOpener = () => {
+      const opener = findOpenerWindow(pageId);
+      if (opener) focusAppTo(opener);
+    };
+    // Without a browser for the room, the page that asked hands the address to that of the system.
+    const ifOpened = (action: () => void) => void room.opened.then(action, () => {});
     const open = { room, group, keys };
     openRooms.add(open);
+    await room.opened;
     return { ok: true };
   });
 

@@ -1,7 +1,7 @@
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import { openRoomWindow } from "./openRoomWindow.ts";
 import { ROOM_MIN_H, ROOM_MIN_W } from "./roomGeometry.ts";
-import { LEAVE_ROOM_DIALOG } from "./roomPages.ts";
+import { LEAVE_ROOM_DIALOG, roomNoticeUrl, UNOPENED, UNOPENED_NOTICE_MS } from "./roomPages.ts";
 import { roomOverProbeJs } from "./roomScripts.ts";
 
 /** Opens a breakout room of a conference, from which people go back to the conference itself. */
@@ -14,14 +14,19 @@ export function openBreakoutRoom(shell: DesktopShell, url: string, { title }: { 
     width: 1180,
     height: 800,
     minSize: { width: ROOM_MIN_W, height: ROOM_MIN_H },
-    onFailure: () => window.destroy(),
+    onFailure: () => {
+      isUnopened = true;
+      page.load(roomNoticeUrl(UNOPENED.title, UNOPENED.subtitle)).catch(() => {});
+      setTimeout(() => window.destroy(), UNOPENED_NOTICE_MS);
+    },
   });
   const { page } = window;
   let childLeaveAsking = false;
+  let isUnopened = false;
 
   window.on("close-requested", ({ prevent, isQuit }) => {
     // A quit has asked the conference already.
-    if (isQuit) return;
+    if (isQuit || isUnopened) return;
     prevent();
     if (!childLeaveAsking) askLeave();
   });

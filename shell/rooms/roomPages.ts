@@ -8,8 +8,17 @@ type RoomDialog = {
   buttons?: { label: string; answer: "stay" | "leave" | "ok"; primary?: boolean }[];
 };
 
+export type Notice = { title: string; subtitle: string };
+
+export const UNOPENED: Notice = {
+  title: "Видеоконференция не открылась",
+  subtitle: "Сервер видеосвязи не отвечает — попробуйте ещё раз через минуту",
+};
+
 /** So long a closing room tells why it closes. */
 export const ROOM_NOTICE_MS = 1200;
+/** Nobody expects this one, so it takes longer to read. */
+export const UNOPENED_NOTICE_MS = 5000;
 /** So long the end of a meeting may be read before its window closes by itself. */
 export const ENDED_AUTO_MS = 5000;
 

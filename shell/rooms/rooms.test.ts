@@ -90,7 +90,7 @@ test("a room that is closed for its conference says why, and tells both windows"
   expect(told(sales)).toEqual([closed]);
   expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Видеоконференция удалена");
   expect(await open(sales)).toMatchObject({ alreadyOpen: true });
-  vi.advanceTimersByTime(1200);
+  await vi.advanceTimersByTimeAsync(1200);
   expect(room.isDestroyed()).toBe(true);
   expect(told(sales)).toEqual([closed, closed]);
   expect(await open(sales)).toEqual({ ok: true });
@@ -214,4 +214,27 @@ test("a breakout room closes with its conference, and alone only after a questio
 
   room.destroy();
   expect(first?.isDestroyed()).toBe(true);
+});
+
+test("a breakout room that cannot be reached says so, and asks nothing when it closes", async () => {
+  const { shell, room } = await openRoom();
+  vi.spyOn(FakeSitePage.prototype, "load").mockRejectedValueOnce(new Error("net::ERR_CONNECTION_REFUSED"));
+  room.page.emit("window-requested", { url: "https://room.example/breakout" });
+  const child = shell.siteWindows[1];
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(decodeURIComponent(child?.page.loads.at(-1) ?? "")).toContain("Видеоконференция не открылась");
+  child?.close();
+  expect(child?.isDestroyed()).toBe(true);
+  expect(room.isDestroyed()).toBe(false);
+});
+
+test("without a browser for rooms the request fails, and nobody hears of a meeting that is over", async () => {
+  const { shell, sales, open, told } = setUp();
+  shell.siteError = new Error("no browser");
+  await expect(open(sales)).rejects.toThrow("no browser");
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told(sales)).toEqual([]);
+  expect(sales.hasFocus).toBe(false);
+  shell.siteError = null;
+  expect(await open(sales)).toEqual({ ok: true });
 });
