@@ -34,7 +34,7 @@ export const windowScript = (fixedTitle: string | null) => ({
 
 /** For somebody else's pages, whose windows close only when the main process agrees. */
 export const siteScript = {
-  source: `if (window === top) (${watchSite})(${PAGE_BINDING});`,
+  source: `(${watchSite})(${PAGE_BINDING});`,
   worldName: SHELL_WORLD,
 };
 

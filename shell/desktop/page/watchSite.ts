@@ -7,6 +7,22 @@ export type SiteWorld = { takeClick?: ((click: MouseEvent) => void) | undefined 
  * hands to other programs are only reported. Runs in the page as text.
  */
 export function watchSite(reportAddress: (url: string) => void) {
+  // What the menu has for windows of the application, the browser itself does for a site: it loads it anew, changes its
+  // size and fills the screen. Neither the site nor the window gets these keys, as long as no question stands there.
+  const RELOAD_AND_SIZE =
+    /^(Ctrl\+(Shift\+)?(KeyR|F5|Equal)|Ctrl\+(Minus|Digit0|Numpad(Add|Subtract|0))|(Shift\+)?F5|F11)$/;
+  addEventListener(
+    "keydown",
+    (event) => {
+      const { ctrlKey, altKey, shiftKey, metaKey, code } = event;
+      const keys = (ctrlKey ? "Ctrl+" : "") + (shiftKey ? "Shift+" : "") + code;
+      const { takeClick } = globalThis as SiteWorld;
+      if (!altKey && !metaKey && !takeClick && RELOAD_AND_SIZE.test(keys)) event.stopImmediatePropagation();
+    },
+    { capture: true },
+  );
+  if (window !== top) return;
+
   let goesElsewhere = false;
   navigation.addEventListener("navigate", (event) => {
     const { url, sameDocument } = event.destination;
