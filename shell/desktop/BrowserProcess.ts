@@ -172,15 +172,15 @@ export class BrowserProcess {
   }
 
   /**
-   * Opens an empty window. The first one comes where the last one of the run before was. Null when the browser ends in
-   * order meanwhile, as it does with its last window.
+   * Opens an empty window. The first one comes where the last one of the run before was. Null when the browser ends
+   * meanwhile, as it does with its last window.
    */
   async openWindow(place: Place) {
     const first = this.#firstTab;
     this.#firstTab = null;
     const tab = await Promise.race([
       first ?? this.#openFromWindow(place) ?? this.#openFromProgram(),
-      this.#endInOrder(),
+      this.ended.then(() => null),
     ]);
     if (!tab) return null;
     this.#windows.add(tab);
@@ -207,12 +207,6 @@ export class BrowserProcess {
     await Promise.race([this.ended, sleep(CLOSE_LIMIT_MS)]);
   }
 
-  async #endInOrder() {
-    const reason = await this.ended;
-    if (reason !== "exit code 0") throw new Error(`The browser has ended: ${reason}`);
-    return null;
-  }
-
   /**
    * A window opened by a script of another one comes ten times faster than one that the program opens. Null when
    * there is none to ask.
@@ -236,7 +230,7 @@ export class BrowserProcess {
   }
 
   async #openFromProgram() {
-    if (this.#hasEnded) return this.#endInOrder();
+    if (this.#hasEnded) return this.ended.then(() => null);
     const { url, tab } = this.#expectMarked();
     if (this.#options.isHeadless) {
       this.pipe.browser.post("Target.createTarget", { url, newWindow: true });

@@ -126,8 +126,8 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
       browser.pipe.browser.post("Browser.setPermission", permission);
     }
     browser.ended.then((reason) => {
-      // One that ends with its last window has done its work.
-      if (windows.appWindows.length === 0) return;
+      // One that ends with its last window has done its work. The next window may be on its way already.
+      if (!windows.appWindows.some((window) => window.isOpen())) return;
       events.emit("browser-lost", { reason });
       if (reason !== TOLD_TO_END && !windows.isQuitting) reopenWindows();
     });
