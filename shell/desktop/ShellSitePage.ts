@@ -1,11 +1,15 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { type BrowserTab, evaluate, navigate } from "./BrowserTab.ts";
 import type { SitePage, SitePageEvents, SiteQuestion } from "./DesktopShell.ts";
-import type { EventParams } from "./DevToolsPipe.ts";
+import type { DevToolsSession, EventParams } from "./DevToolsPipe.ts";
 import { Events } from "./Events.ts";
+import type { DescribedMenu } from "./menuEntries.ts";
+import type { SiteNotice } from "./page/watchSite.ts";
 import { PAGE_BINDING, questionScript, SHELL_WORLD, siteScript } from "./pageScripts.ts";
 import type { ShellWindow } from "./ShellWindow.ts";
 import { within } from "./within.ts";
+
+type SiteServices = { menuBar: () => DescribedMenu; quit: () => void };
 
 /** A page that takes longer for a simple script hangs. */
 const ANSWER_LIMIT_MS = 1000;
@@ -20,10 +24,12 @@ const SILENCE = "The page does not answer";
 export class ShellSitePage implements SitePage {
   readonly #events = new Events<SitePageEvents>();
   readonly #window: ShellWindow<ShellSitePage>;
+  readonly #services: SiteServices;
   readonly opened: Promise<BrowserTab>;
 
-  constructor(window: ShellWindow<ShellSitePage>, opening: Promise<BrowserTab>) {
+  constructor(window: ShellWindow<ShellSitePage>, opening: Promise<BrowserTab>, services: SiteServices) {
     this.#window = window;
+    this.#services = services;
     this.opened = opening;
     opening.then(
       (tab) => this.#watch(tab),
@@ -81,12 +87,15 @@ export class ShellSitePage implements SitePage {
       if (frameId === targetId) this.#events.emit("navigated", { url, isNewDocument: false });
     });
     session.on("Runtime.bindingCalled", ({ name, payload }) => {
-      if (name === PAGE_BINDING) this.#permitsGoingTo(payload);
+      if (name !== PAGE_BINDING) return;
+      const notice = JSON.parse(payload) as SiteNotice;
+      if ("url" in notice) this.#permitsGoingTo(notice.url);
+      else this.#runMenuItem(notice.menuItem, session);
     });
     session.on("Fetch.requestPaused", (request) => this.#answerRequest(tab, request));
     session.post("Runtime.addBinding", { name: PAGE_BINDING, executionContextName: SHELL_WORLD });
     session.post("Fetch.enable", { patterns: [{ urlPattern: "*", resourceType: "Document" }] });
-    session.post("Page.addScriptToEvaluateOnNewDocument", siteScript);
+    session.post("Page.addScriptToEvaluateOnNewDocument", siteScript(this.#services.menuBar().entries));
   }
 
   #askBeforeClosing(tab: BrowserTab) {
@@ -130,6 +139,15 @@ export class ShellSitePage implements SitePage {
     if (frameId !== targetId || redirectedRequestId || this.#permitsGoingTo(request.url))
       session.post("Fetch.continueRequest", { requestId });
     else session.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+  }
+
+  #runMenuItem(id: number, session: DevToolsSession) {
+    const action = this.#services.menuBar().actions[id];
+    if (!action) return;
+    if ("run" in action) action.run();
+    else if (action.role === "quit") this.#services.quit();
+    else if (action.role === "full-screen") this.#window.setFullScreen(!this.#window.isFullScreen());
+    else session.post("Page.reload", { ignoreCache: action.role === "reload-without-cache" });
   }
 
   #permitsGoingTo(url: string) {

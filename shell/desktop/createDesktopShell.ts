@@ -11,7 +11,7 @@ import { hasDisplay } from "./findBrowser.ts";
 import { findFolder } from "./folders.ts";
 import type { Launch } from "./launch.ts";
 import { desktopEntry, openExternal, registerUrlScheme } from "./links.ts";
-import { menuEntries } from "./menuEntries.ts";
+import { menuEntries, siteMenus } from "./menuEntries.ts";
 import { showBlockingMessageBox, showMessageBox } from "./messageBox.ts";
 import { OpenWindows } from "./OpenWindows.ts";
 import { openPath, showItemInFolder } from "./openFile.ts";
@@ -81,6 +81,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   let lastWindowId = 0;
   let lastPageId = 0;
   let menuBar = menuEntries([]);
+  let siteMenuBar = menuEntries([]);
   let pointer: Point = { x: 0, y: 0 };
 
   const pageServices = {
@@ -101,6 +102,8 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     // The next start looks for a browser that shows our pages.
     onForbidden: () => keptProgram(userDataFolder).keep(""),
   };
+
+  const siteServices = { menuBar: () => siteMenuBar, quit: pageServices.quit };
 
   async function start() {
     // Without a window and its browser the process would end by itself, in the midst of whatever it still does.
@@ -208,7 +211,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
         id: lastWindowId,
         displays,
         opening,
-        makePage: (owner) => new ShellSitePage(owner, opening),
+        makePage: (owner) => new ShellSitePage(owner, opening, siteServices),
       });
       windows.addSiteWindow(window);
       return window;
@@ -221,6 +224,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
 
     setApplicationMenu(menus) {
       menuBar = menuEntries(menus);
+      siteMenuBar = menuEntries(siteMenus(menus));
     },
     showBlockingMessageBox: (box) => showBlockingMessageBox({ ...box, button: "OK" }, { hasBrowser }),
     showMessageBox: (box) => showMessageBox(appBrowser, box),

@@ -36,3 +36,16 @@ export function menuEntries(items: MenuItem[]) {
 }
 
 export type DescribedMenu = ReturnType<typeof menuEntries>;
+
+/** What does no harm when a page has led the user to press it. The browser itself changes the size of a site. */
+const SITE_ROLES: MenuRole[] = ["quit", "reload", "reload-without-cache", "full-screen"];
+
+/** The menus of windows for somebody else's pages. */
+export const siteMenus = (menus: MenuItem[]) =>
+  menus.flatMap((menu) => {
+    if (!("items" in menu)) return [];
+    const items = menu.items.filter(
+      (item) => "run" in item || ("role" in item && SITE_ROLES.includes(item.role)),
+    );
+    return items.length > 0 ? [{ ...menu, items }] : [];
+  });

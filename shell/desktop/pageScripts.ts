@@ -5,6 +5,7 @@ import { installBridge } from "./page/installBridge.ts";
 import { makeCover } from "./page/makeCover.ts";
 import { makeMenus } from "./page/makeMenus.ts";
 import { makeWire } from "./page/makeWire.ts";
+import type { MenuEntry } from "./page/messages.ts";
 import { openSurface } from "./page/openSurface.ts";
 import { pasteDates } from "./page/pasteDates.ts";
 import { watchPage } from "./page/watchPage.ts";
@@ -32,14 +33,33 @@ export const windowScript = (fixedTitle: string | null) => ({
   runImmediately: true,
 });
 
+/**
+ * Nothing that a site says of its own elements reaches what lies over it: colours of the application count for none, and
+ * what is not said here begins anew.
+ */
+const SITE_SURFACE = `:host { all: initial !important; color-scheme: dark !important; ${[
+  "accent",
+  "accent-soft",
+  "font-ui",
+  "ink",
+  "line",
+  "panel",
+  "shadow-2",
+]
+  .map((name) => `--${name}: initial !important;`)
+  .join(" ")} }`;
+
+const SITE_TOOLS = `{ afterPage: ${afterPage}, makeMenus: ${makeMenus},
+  openSurface: (name, style, ...content) => (${openSurface})(name, ${JSON.stringify(SITE_SURFACE)} + style, ...content) }`;
+
 /** For somebody else's pages, whose windows close only when the main process agrees. */
-export const siteScript = {
-  source: `(${watchSite})(${PAGE_BINDING});`,
+export const siteScript = (menus: (MenuEntry | null)[]) => ({
+  source: `(${watchSite})(${PAGE_BINDING}, ${SITE_TOOLS}, ${JSON.stringify(menus)});`,
   worldName: SHELL_WORLD,
-};
+});
 
 export const questionScript = (question: SiteQuestion) =>
-  `(${askOverPage})(${JSON.stringify(question)}, ${asText({ openSurface })})`;
+  `(${askOverPage})(${JSON.stringify(question)}, ${SITE_TOOLS})`;
 
 /**
  * What runs before the scripts of the application's own pages, on pages of `origin` only: first the part that page

@@ -114,7 +114,7 @@ test.each([
   },
   {
     way: "writes itself anew to hear of clicks first",
-    script: `setTimeout(() => { document.open(); document.close(); ${CATCH_INPUT} });`,
+    script: `setTimeout(() => { document.open(); document.close(); document.title = 'Чужое'; ${CATCH_INPUT} });`,
   },
   { way: "never stops loading", script: "setInterval(() => location.reload(), 30);" },
 ])("a page that $way keeps neither the question from the user nor its window", async ({ script }) => {
@@ -168,5 +168,36 @@ test("a page gets one window for each press of a key or the mouse, and none with
     expect(requested()).toHaveLength(number + 1);
     await isInFront();
   }
+  await app.main(() => site.destroy());
+});
+
+test("keys that load a page anew, change its size and fill the screen are out of its reach, and so is the menu", async () => {
+  const sees = (expression: string) =>
+    expect.poll(
+      () =>
+        app.main(new Function("", `return site.page.run(${JSON.stringify(expression)})`) as () => unknown),
+      POLL,
+    );
+  await open(`for (const name of ["keydown", "keyup"]) {
+    setInterval(() => dispatchEvent(new KeyboardEvent(name, { key: "Alt", code: "AltLeft" })), 50);
+  }
+  addEventListener("keydown", (event) => {
+    if (!event.altKey) event.preventDefault();
+  }, { capture: true });`);
+  const hasMenu = "document.querySelector('korvan-menus') !== null";
+  await sleep(500);
+  await sees(hasMenu).toBe(false);
+  hand("key", "alt");
+  await sees(hasMenu).toBe(true);
+  hand("key", "Escape");
+  await sees(hasMenu).toBe(false);
+
+  hand("key", "ctrl+plus");
+  await sees("innerWidth < 800").toBe(true);
+  hand("key", "F11");
+  await expect.poll(() => app.main(() => site.isFullScreen()), POLL).toBe(true);
+  await sees("globalThis.isOld = true").toBe(true);
+  hand("key", "F5");
+  await sees("globalThis.isOld ?? false").toBe(false);
   await app.main(() => site.destroy());
 });

@@ -44,9 +44,7 @@ export function askOverPage(
     return button;
   });
   const text = [element("h1", title), element("p", subtitle)];
-  // The page's styles reach the element around the surface, and what follows from them would be inherited.
-  const ownStyle = `:host { all: initial !important; } ${style}`;
-  const dialog = openSurface("question", ownStyle, element("main", ...text, element("footer", ...row)));
+  const dialog = openSurface("question", style, element("main", ...text, element("footer", ...row)));
 
   const visible = new Map<Element, boolean>();
   const observer = new IntersectionObserver(

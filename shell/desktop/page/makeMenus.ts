@@ -232,7 +232,8 @@ export function makeMenus(
       addEventListener(
         "keyup",
         (event) => {
-          if (event.key !== "Alt" || !isAltAlone || surface || bar.length === 0) return;
+          // A site could play the key.
+          if (!event.isTrusted || event.key !== "Alt" || !isAltAlone || surface || bar.length === 0) return;
           event.preventDefault();
           spoil();
           showBar();

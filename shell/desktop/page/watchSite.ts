@@ -1,3 +1,9 @@
+import type { PageTools } from "../pageScripts.ts";
+import type { MenuEntry } from "./messages.ts";
+
+/** What a site's window tells: where the page is about to go by a link to another program, or what the user chose. */
+export type SiteNotice = { url: string } | { menuItem: number };
+
 /** Hears of each click of the user before the page does, as long as it is there. */
 export type SiteWorld = { takeClick?: ((click: MouseEvent) => void) | undefined };
 
@@ -6,29 +12,46 @@ export type SiteWorld = { takeClick?: ((click: MouseEvent) => void) | undefined 
  * page itself wants: a question for a page that is being replaced could never be answered. Addresses that a browser
  * hands to other programs are only reported. Runs in the page as text.
  */
-export function watchSite(reportAddress: (url: string) => void) {
-  // What the menu has for windows of the application, the browser itself does for a site: it loads it anew, changes its
-  // size and fills the screen. Neither the site nor the window gets these keys, as long as no question stands there.
+export function watchSite(
+  postText: (text: string) => void,
+  { afterPage, makeMenus, openSurface }: Pick<PageTools, "afterPage" | "makeMenus" | "openSurface">,
+  menuBar: (MenuEntry | null)[],
+) {
+  const post = (notice: SiteNotice) => postText(JSON.stringify(notice));
+
+  // These keys stay with the browser, which loads a site anew, changes its size and fills the screen by itself. Neither
+  // the site nor the window hears of them.
   const RELOAD_AND_SIZE =
     /^(Ctrl\+(Shift\+)?(KeyR|F5|Equal)|Ctrl\+(Minus|Digit0|Numpad(Add|Subtract|0))|(Shift\+)?F5|F11)$/;
   addEventListener(
     "keydown",
     (event) => {
-      const { ctrlKey, altKey, shiftKey, metaKey, code } = event;
+      const { ctrlKey, altKey, shiftKey, metaKey, key, code } = event;
       const keys = (ctrlKey ? "Ctrl+" : "") + (shiftKey ? "Shift+" : "") + code;
-      const { takeClick } = globalThis as SiteWorld;
-      if (!altKey && !metaKey && !takeClick && RELOAD_AND_SIZE.test(keys)) event.stopImmediatePropagation();
+      if ((globalThis as SiteWorld).takeClick) {
+        // A menu would cover the question.
+        if (key !== "Alt") return;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      } else if (!altKey && !metaKey && RELOAD_AND_SIZE.test(keys)) event.stopImmediatePropagation();
     },
     { capture: true },
   );
   if (window !== top) return;
+
+  const menus = makeMenus((_menu, id) => post({ menuItem: id }), { openSurface });
+  menus.setBar(menuBar);
+  menus.watchKeys();
+  afterPage("keydown", (event) => {
+    if (event.isTrusted && menus.press(event)) event.preventDefault();
+  });
 
   let goesElsewhere = false;
   navigation.addEventListener("navigate", (event) => {
     const { url, sameDocument } = event.destination;
     if (!/^(https?|blob|data|about):/i.test(url)) {
       event.preventDefault();
-      reportAddress(url);
+      post({ url });
       return;
     }
     goesElsewhere = !sameDocument;
