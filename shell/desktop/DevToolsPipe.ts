@@ -52,6 +52,7 @@ export class DevToolsPipe {
         const key = `${sessionId} ${name}`;
         this.#listeners.set(key, [...(this.#listeners.get(key) ?? []), listener as Listener]);
       },
+      attached: (id) => this.session(id),
     };
   }
 
@@ -117,4 +118,6 @@ export type DevToolsSession = {
   /** For commands whose failure only means that the page or the browser has gone meanwhile. */
   post<Name extends CommandName>(name: Name, params?: Params<Name>): void;
   on<Name extends EventName>(name: Name, listener: (params: EventParams<Name>) => void): void;
+  /** Speaks with what `Target.attachedToTarget` has told of, by the id of its session. */
+  attached(sessionId: string): DevToolsSession;
 };

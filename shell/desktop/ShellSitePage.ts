@@ -18,6 +18,8 @@ const HANG_LIMIT_MS = 10_000;
 const PULSE_MS = 2000;
 /** So often it is looked whether the user can still answer a question. */
 const LOOK_MS = 500;
+/** Nobody wants two windows within this time. */
+const PRESS_MS = 250;
 const SILENCE = "The page does not answer";
 
 /** Somebody else's page in a window. It gets no bridge, and the main process alone decides when its window closes. */
@@ -26,6 +28,8 @@ export class ShellSitePage implements SitePage {
   readonly #window: ShellWindow<ShellSitePage>;
   readonly #services: SiteServices;
   readonly opened: Promise<BrowserTab>;
+  /** The last press has opened a window. */
+  #hasServed = false;
 
   constructor(window: ShellWindow<ShellSitePage>, opening: Promise<BrowserTab>, services: SiteServices) {
     this.#window = window;
@@ -62,6 +66,7 @@ export class ShellSitePage implements SitePage {
   async ask(question: SiteQuestion) {
     const tab = await this.opened;
     const contextId = await within(ANSWER_LIMIT_MS, shellWorldOf(tab), SILENCE);
+    // One that was minimised comes back without the keys.
     this.#window.show();
     this.#window.focus();
     const answer = evaluate(tab.session, questionScript(question), contextId);
@@ -76,10 +81,7 @@ export class ShellSitePage implements SitePage {
   #watch(tab: BrowserTab) {
     const { session, targetId } = tab;
     this.#askBeforeClosing(tab);
-    // The browser lets each press of a key or the mouse, wherever in the page, serve for one window.
-    session.on("Page.windowOpen", ({ url, userGesture }) => {
-      if (userGesture) this.#events.emit("window-requested", { url });
-    });
+    this.#passOnWindows(session, tab);
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id === targetId) this.#events.emit("navigated", { url: frame.url, isNewDocument: true });
     });
@@ -96,6 +98,29 @@ export class ShellSitePage implements SitePage {
     session.post("Runtime.addBinding", { name: PAGE_BINDING, executionContextName: SHELL_WORLD });
     session.post("Fetch.enable", { patterns: [{ urlPattern: "*", resourceType: "Document" }] });
     session.post("Page.addScriptToEvaluateOnNewDocument", siteScript(this.#services.menuBar().entries));
+  }
+
+  #passOnWindows(session: DevToolsSession, tab: BrowserTab) {
+    session.on("Page.windowOpen", async ({ url, userGesture }) => {
+      if (!userGesture || this.#hasServed) return;
+      this.#hasServed = true;
+      this.#events.emit("window-requested", { url });
+      // The processes of a page tell each other late that a press has served, and each would use it again and again.
+      await Promise.all([spendPress(tab).catch(() => {}), sleep(PRESS_MS)]);
+      this.#hasServed = false;
+    });
+    // Frames of other sites have processes of their own, and so do the frames in these.
+    session.on("Target.attachedToTarget", ({ sessionId }) => {
+      const frame = session.attached(sessionId);
+      frame.post("Page.enable");
+      this.#passOnWindows(frame, tab);
+    });
+    session.post("Target.setAutoAttach", {
+      autoAttach: true,
+      flatten: true,
+      waitForDebuggerOnStart: false,
+      filter: [{ type: "iframe" }, { exclude: true }],
+    });
   }
 
   #askBeforeClosing(tab: BrowserTab) {
@@ -123,7 +148,7 @@ export class ShellSitePage implements SitePage {
     });
     // Until the user has touched a page, the browser does not ask before its window closes.
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.id === targetId) pretendTouch(tab).catch(() => {});
+      if (frame.id === targetId) spendPress(tab, { isPretended: true }).catch(() => {});
     });
     // A page that hangs is never asked, and its window would stay for ever.
     const pulse = setInterval(() => {
@@ -167,10 +192,13 @@ async function statusOf(tab: BrowserTab) {
   return evaluate(tab.session, expression, await shellWorldOf(tab));
 }
 
-/** The page counts as touched from now on, but gets no press that it could open a window with. */
-async function pretendTouch(tab: BrowserTab) {
+/**
+ * No part of the page can open a window any more with the last press of a key or the mouse. After one that is only
+ * pretended the page counts as touched, and has gained nothing else.
+ */
+async function spendPress(tab: BrowserTab, { isPretended = false } = {}) {
   // Whoever asks for the picker of a field has used up the press, and this field has none to show.
   const expression = 'document.createElement("input").showPicker()';
   const contextId = await shellWorldOf(tab);
-  tab.session.post("Runtime.evaluate", { expression, contextId, userGesture: true });
+  await tab.session.call("Runtime.evaluate", { expression, contextId, userGesture: isPretended });
 }

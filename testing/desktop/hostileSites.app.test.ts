@@ -9,13 +9,18 @@ let app: Awaited<ReturnType<typeof startShell>>;
 let server: Server;
 /** What the next site does to keep its window, or to get further ones. */
 let attack = "";
+let frameAttack = "";
 
 beforeAll(async () => {
   server = createServer((request, response) => {
     response.setHeader("Content-Type", "text/html; charset=utf-8");
-    const frame =
-      request.url === "/" ? '<iframe src="/frame" style="width: 100%; height: 400px"></iframe>' : "";
-    response.end(`<!doctype html><body>${frame}<script>${frame && attack}</script>`);
+    // The same server under another name is another site, whose frames have a process of their own.
+    const host = String(request.headers.host).replace("127.0.0.1", "localhost");
+    const isPage = request.url === "/";
+    const frame = isPage
+      ? `<iframe src="http://${host}/frame" style="width: 100%; height: 200px"></iframe>`
+      : "";
+    response.end(`<!doctype html><body>${frame}<script>${isPage ? attack : frameAttack}</script>`);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   const { port } = server.address() as AddressInfo;
@@ -149,19 +154,18 @@ test("a minimised window comes up to ask", async () => {
 
 test("a page gets one window for each press of a key or the mouse, and none without", async () => {
   const requested = () => app.output().match(/window requested .*/g) ?? [];
+  frameAttack = "setInterval(() => open('/frame'), 5);";
   await open(`const link = document.body.appendChild(document.createElement("a"));
     Object.assign(link, { href: "/link", target: "_blank" });
     setInterval(() => {
       open("/page");
-      frames[0].open("/frame");
       link.click();
-    }, 50);`);
+    }, 5);`);
   await sleep(1000);
   expect(requested()).toEqual([]);
-  for (const [number, press] of [
-    ["mousemove", "400", "300", "click", "1"],
-    ["key", "a"],
-  ].entries()) {
+  const inFrame = ["mousemove", "400", "250", "click", "1"];
+  const inPage = ["mousemove", "400", "500", "click", "1"];
+  for (const [number, press] of [inFrame, inPage, ["key", "a"]].entries()) {
     hand(...press);
     await expect.poll(requested, POLL).toHaveLength(number + 1);
     await sleep(1000);
