@@ -96,7 +96,9 @@ test("a window that keeps its group opens another one for what is new elsewhere"
   const page = await openHub({}, `/#korvan-tab=${view}&korvan-group=sales`);
   await openHistory(page);
   await page.getByRole("button", { name: /^Документ logistika/ }).click();
-  await expect.poll(() => calls(page, "popOutTab")).toEqual([[{ name: "documents" }, "", "logistika"]]);
+  await expect
+    .poll(() => calls(page, "popOutTab"))
+    .toEqual([[{ name: "documents" }, "", "logistika", "korvan://documents?group=logistika"]]);
   expect(await calls(page, "switchGroup")).toEqual([]);
 });
 
