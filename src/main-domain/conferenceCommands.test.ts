@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { addRecording } from "../../testing/service/conferences.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 
@@ -16,35 +16,51 @@ async function startConferences() {
   return { ...domain, group, first, id: row.id, requests };
 }
 
-test("a conference is completed once in each group, whatever its number", async () => {
+test("an opened conference is as the server of its group has it, also with a renewed link", async () => {
   const { dispatch, service, withWindowGroup, id, first, requests } = await startConferences();
   const logistics = <Answer>(run: () => Promise<Answer>) => withWindowGroup("logistika", run);
   await logistics(() => dispatch("tags.sync"));
   const [other] = await logistics(() => dispatch("conf.list"));
   expect([other?.id, other?.server_id]).toEqual([id, first.id]);
 
-  const detail = `/api/conferences/${first.id}`;
-  service.switches.push({ match: `GET /g/sales${detail}`, times: 1, status: 500 });
-  expect(await dispatch("conf.get", { id })).toMatchObject({ guestUrl: null, canManageLinks: true });
-  await dispatch("conf.get", { id });
-  expect(requests(`GET /g/sales${detail}`)).toBe(1);
+  await dispatch("conf.get", { id, refresh: true });
+  Object.assign(first, { guest_link_hash: "renewed", watcher_ids: [2] });
+  const { guestUrl, conference } = await dispatch("conf.get", { id, refresh: true });
+  expect(guestUrl).toBe(`${service.origin}/g/sales/conferences/guest/renewed`);
+  expect(JSON.parse(conference.watchers_info ?? "")).toMatchObject([{ id: 2 }]);
+  expect(await dispatch("conf.get", { id })).toMatchObject({ guestUrl });
+  expect(requests(`GET /g/sales/api/conferences/${first.id}`)).toBe(2);
 
-  const { guestUrl, conference } = await logistics(() => dispatch("conf.get", { id }));
-  expect(guestUrl).toBe(`${service.origin}/g/logistika/conferences/guest/${conference.guest_link_hash}`);
-  expect(conference).toMatchObject({ title: other?.title, sync_state: "synced" });
+  const elsewhere = await logistics(() => dispatch("conf.get", { id, refresh: true }));
+  expect(elsewhere.guestUrl).toContain("/g/logistika/conferences/guest/");
+  expect(elsewhere.conference.title).toBe(other?.title);
 });
 
-test("without a connection a conference opens at once, and is completed later", async () => {
-  const { dispatch, service, id, requests } = await startConferences();
+test("a conference opens without its server, whose news come later", async () => {
+  const { dispatch, service, events, first, id } = await startConferences();
   await service.goAway();
-  expect(await dispatch("conf.get", { id })).toMatchObject({ guestUrl: null });
+  expect(await dispatch("conf.get", { id, refresh: true })).toMatchObject({ guestUrl: null });
   await service.comeBack();
-  expect(await dispatch("conf.get", { id })).toMatchObject({ guestUrl: null });
-  expect(requests("/api/conferences/")).toBe(0);
+  const { guestUrl } = await dispatch("conf.get", { id });
+  expect(guestUrl).toContain(first.guest_link_hash);
 
-  const later = performance.now() + 60_000;
-  vi.spyOn(performance, "now").mockReturnValue(later);
-  expect((await dispatch("conf.get", { id })).guestUrl).not.toBeNull();
+  first.guest_link_hash = "renewed";
+  service.switches.push({ match: `/conferences/${first.id}`, times: 1, delayMs: 1500 });
+  events.length = 0;
+  expect(await dispatch("conf.get", { id, refresh: true })).toMatchObject({ guestUrl });
+  await expect.poll(() => events, { timeout: 5000 }).toMatchObject([{ kind: "conferences-updated" }]);
+  expect((await dispatch("conf.get", { id })).guestUrl).toContain("renewed");
+});
+
+test("whoever enters a conference right after creating it waits until it is sent", async () => {
+  const { dispatch, service } = await startConferences();
+  service.switches.push({ match: "POST", times: 1, delayMs: 300 });
+  const { id } = await dispatch("conf.save", { fields: { title: "Итоги" } });
+  expect((await dispatch("conf.join", { id })).url).toContain(service.origin);
+
+  await service.goAway();
+  const unsent = await dispatch("conf.save", { fields: { title: "Планы" } });
+  await expect(dispatch("conf.join", unsent)).rejects.toMatchObject({ name: "NetworkError" });
 });
 
 test("a refresh by the user asks a server that was just lost, and sends what was made meanwhile", async () => {
@@ -60,13 +76,14 @@ test("a refresh by the user asks a server that was just lost, and sends what was
 });
 
 test("what the server has deleted goes from here, unless the server finds nothing at all", async () => {
-  const { dispatch, service, group, id } = await startConferences();
+  const { dispatch, service, events, group, id } = await startConferences();
   group.conferences.shift();
   const list = { match: "GET /g/sales/api/conferences?", times: 1, status: 404 };
   service.switches.push(list);
   await expect(dispatch("conf.join", { id })).rejects.toThrow("404");
   const deleted = "Видеоконференция удалена — мы убрали её из списка";
   await expect(dispatch("conf.join", { id })).rejects.toThrow(deleted);
+  expect(events.at(-1)?.kind).toBe("conferences-updated");
   expect(await dispatch("conf.list")).toHaveLength(2);
 });
 
@@ -108,7 +125,7 @@ test("whoever has the link of moderators starts a meeting again that is over", a
   const { dispatch, first, id } = await startConferences();
   first.status = "ended";
   await expect(dispatch("conf.join", { id })).rejects.toThrow("already ended");
-  await dispatch("conf.get", { id });
+  await dispatch("conf.get", { id, refresh: true });
   const { url } = await dispatch("conf.join", { id });
   expect(new URL(url).searchParams.get("fullName")).toBe("Анна Иванова");
   expect(await dispatch("conf.list", { status: "live" })).toMatchObject([{ id }]);
@@ -116,7 +133,7 @@ test("whoever has the link of moderators starts a meeting again that is over", a
 
 test("only who may change the links gets a new one, and the old one is no good any more", async () => {
   const { dispatch, groupCredentials, first, id, requests } = await startConferences();
-  const { guestUrl: oldUrl } = await dispatch("conf.get", { id });
+  const { guestUrl: oldUrl } = await dispatch("conf.get", { id, refresh: true });
   const { guestUrl } = await dispatch("conf.regenLink", { id, kind: "guest" });
   expect(guestUrl).toContain(first.guest_link_hash);
   expect(guestUrl).not.toBe(oldUrl);

@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import type {
   ConferenceFilter,
   ConferenceForm,
@@ -8,12 +9,12 @@ import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { type JoinAnswer, roomUrlOf } from "../domain/services/client/conferences.ts";
 import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { isGone } from "../domain/services/sync/isGone.ts";
-import { CONFERENCE_DELETED } from "../domain/utils/conferenceDeleted.ts";
+import { CONFERENCE_DELETED, CONFERENCE_NOT_FOUND } from "../domain/utils/conferenceDeleted.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isNotFound, statusOf } from "../domain/utils/serviceErrors.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { type ConferenceInviteBlock, confInviteBlock } from "./confInviteBlock.ts";
-import { isLostServer, isOfflineCooldown, OFFLINE_COOLDOWN_MS } from "./offlineCooldown.ts";
+import { isOfflineCooldown } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { requireServerConference } from "./requireServerConference.ts";
 import { rowEditor, type SavedRow } from "./rowEditor.ts";
@@ -68,11 +69,19 @@ export type ConferenceGetResult = ConferenceInviteBlock & {
   tags: TagRow[];
 };
 
-export async function confGet({ id }: Conference): Promise<ConferenceGetResult> {
+type OpenRequest = Conference & {
+  /** Asks the server first; what it doesn't answer at once comes with a "conferences-updated". */
+  refresh?: boolean;
+};
+
+export async function confGet({ id, refresh = false }: OpenRequest): Promise<ConferenceGetResult> {
   const known = await conferences.getById(id);
-  if (!known) throw new Error("Видеоконференция не найдена");
-  await completeOnce(known);
-  const conference = (await conferences.getById(id)) ?? known;
+  if (!known) throw new Error(CONFERENCE_NOT_FOUND);
+  const wasMissed = missed.delete(missedKey(id));
+  if (known.server_id && (refresh || wasMissed)) await refreshWithinPatience(known);
+
+  const conference = await conferences.getById(id);
+  if (!conference) throw new Error(CONFERENCE_DELETED);
   return {
     conference,
     recordings: await conferences.getRecordings(id),
@@ -81,30 +90,32 @@ export async function confGet({ id }: Conference): Promise<ConferenceGetResult> 
   };
 }
 
-/** The conferences that were asked for on their own, by group and id, and when they may be again. */
-const confLinkFetchTried = new Map<string, number>();
+/** The conferences that the server should have been asked for and was not reached. The next reading tries it again. */
+const missed = new Set<string>();
+const missedKey = (id: number) => `${requireWindowGroup()} ${id}`;
 
-/** The server's list leaves out links and names. A screen reads its conference again and again, so one try must do. */
-async function completeOnce(conference: ConferenceRow) {
-  const { id, server_id, guest_link_hash, moderator_link_hash, moderators_info } = conference;
-  const key = `${requireWindowGroup()} ${id}`;
-  const isComplete = guest_link_hash && moderator_link_hash && moderators_info;
-  if (
-    !server_id ||
-    isComplete ||
-    performance.now() < (confLinkFetchTried.get(key) ?? 0) ||
-    isOfflineCooldown()
-  )
-    return;
-  confLinkFetchTried.set(key, Number.POSITIVE_INFINITY);
+const PATIENCE_MS = 1000;
+
+async function refreshWithinPatience(conference: ConferenceRow) {
+  const key = missedKey(conference.id);
+  if (isOfflineCooldown()) return missed.add(key);
+  const refreshed = refreshConference(conference).then(
+    () => emitChatEvent("conferences-updated", {}),
+    (error) => {
+      missed.add(key);
+      console.warn("[confGet] detail fetch failed:", errorMessage(error));
+    },
+  );
+  await Promise.race([refreshed, setTimeout(PATIENCE_MS)]);
+}
+
+/** The server's list leaves out links and names, but it tells what is gone. */
+async function refreshConference({ server_id }: ConferenceRow) {
   try {
-    await conferences.updateServerControlledFields(id, await savrionClient.getConference(server_id));
+    await conferenceSync.applyServerRow(await savrionClient.getConference(server_id ?? 0));
   } catch (error) {
-    // Without an answer the conference is shown as it is here.
-    if (await isGone(error, savrionClient.getConferences).catch(() => false)) return confReapDeleted(id);
-    // A server that was not reached has not been asked. It is that of this group: the others are not held up by it.
-    if (isLostServer(error)) confLinkFetchTried.set(key, performance.now() + OFFLINE_COOLDOWN_MS);
-    console.warn("[confGet] link detail fetch failed:", errorMessage(error));
+    if (!isNotFound(error)) throw error;
+    await conferenceSync.pull();
   }
 }
 
@@ -141,16 +152,9 @@ export async function confSave({
 
 const editConference = rowEditor<ConferenceRow, ConferenceForm>({
   ...conferences,
-  async refresh({ server_id }) {
-    try {
-      await conferenceSync.applyServerRow(await savrionClient.getConference(server_id ?? 0));
-    } catch (error) {
-      if (!isNotFound(error)) throw error;
-      await conferenceSync.pull();
-    }
-  },
+  refresh: refreshConference,
   changeEvent: "conferences-updated",
-  notFound: "Видеоконференция не найдена",
+  notFound: CONFERENCE_NOT_FOUND,
 });
 
 const idList = (ids: number[] | undefined) => (ids?.length ? JSON.stringify(ids) : null);
@@ -278,5 +282,6 @@ function roomOf(answer: JoinAnswer | null) {
 async function confReapDeleted(id: number): Promise<never> {
   await conferences.hardDelete(id);
   await syncMap.cleanupOrphans("conference");
+  emitChatEvent("conferences-updated", {});
   throw new Error(CONFERENCE_DELETED);
 }

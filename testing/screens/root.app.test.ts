@@ -184,6 +184,37 @@ test("a notification marks the tabs in the background that it concerns, in its o
   expect(await news.count()).toBe(0);
 });
 
+test("a tab in the background tells whether its meeting is on", async () => {
+  const meeting = (status: string) => ({
+    "conf.list": { data: [{ id: 5, status, scheduled_at: "2026-01-12T09:00:00Z" }] },
+  });
+  const page = await openWindow(meeting("upcoming"));
+  await page.clock.install();
+  const returned = { view: { name: "conference", conferenceId: 5 }, title: "Планёрка" };
+  await emit(page, "onTabsReturn", { items: [returned], group: "sales" });
+  await page.getByRole("button", { name: "На главную" }).click();
+  const tab = (name: string) => page.getByRole("button", { name: `Вкладка: ${name}`, exact: true });
+  await tab("Планёрка").waitFor();
+
+  const refreshes = () =>
+    page.evaluate(
+      () =>
+        window.fakeDesktop.calls.filter(
+          ({ name, payload }) => name === "conf.list" && JSON.stringify(payload).includes("refresh"),
+        ).length,
+    );
+  for (const { status, name, count } of [
+    { status: "live", name: "Планёрка — видеоконференция идёт", count: 1 },
+    { status: "ended", name: "Планёрка", count: 2 },
+  ]) {
+    await page.clock.fastForward(30_000);
+    await expect.poll(refreshes).toBe(count);
+    await answer(page, meeting(status));
+    await emit(page, "onChatEvent", { kind: "conferences-updated", payload: {} });
+    await tab(name).waitFor();
+  }
+});
+
 test("a start that failed says why and goes on when the user comes back", async () => {
   const page = await openWindow({ authStatus: { error: "Диск переполнен" } });
   await page.getByText("Диск переполнен").waitFor();

@@ -13,7 +13,6 @@ import { ConferenceDetail } from "./ConferenceDetail.tsx";
 import { ConferenceEditModal } from "./ConferenceEditModal.tsx";
 import { closeConferenceRoomWindows } from "./ConferenceRoomWindows.ts";
 import { conferenceJoinEndErrorText } from "./conferenceJoinEndErrorText.ts";
-import { LiveConferenceRegistry } from "./LiveConferenceRegistry.ts";
 import { useConference } from "./useConference.ts";
 import { roomIdsOf, useConferenceRoom } from "./useConferenceRoom.tsx";
 import { useTranscript } from "./useTranscript.tsx";
@@ -35,15 +34,11 @@ export function ConferenceTab({ conferenceId, activeGroup, onBack, onOpenDocumen
   // As the row was then: what is typed must not change under the user's hands.
   const [edited, setEdited] = useState<ConferenceRow | null>(null);
 
-  useEffect(() => {
-    if (conference) LiveConferenceRegistry.ingest([conference]);
-  }, [conference]);
   useReportOpened("conference", conference?.server_id, conference?.title);
 
-  const [isRefused, setIsRefused] = useState(false);
   const isShown = useContext(TabShown);
   // The way back is that of the tab on view, and a form that is open holds what somebody has written.
-  const mustLeave = conference && (isRefused || isConferenceDeleted(loaded.error)) && isShown && !edited;
+  const mustLeave = conference && isConferenceDeleted(loaded.error) && isShown && !edited;
   const leave = useEffectEvent(() => {
     if (conference) closeConferenceRoomWindows({ localId: conference.id, serverId: conference.server_id });
     onBack();
@@ -51,16 +46,6 @@ export function ConferenceTab({ conferenceId, activeGroup, onBack, onOpenDocumen
   useEffect(() => {
     if (mustLeave) leave();
   }, [mustLeave]);
-
-  const join = (conference: ConferenceRow) =>
-    commands.run("join", async () => {
-      try {
-        await room.join(conference);
-      } catch (error) {
-        setIsRefused(isConferenceDeleted(error));
-        throw error;
-      }
-    });
 
   const end = (conference: ConferenceRow) =>
     commands.run("end", async () => {
@@ -91,7 +76,7 @@ export function ConferenceTab({ conferenceId, activeGroup, onBack, onOpenDocumen
           <ConferenceDetail
             {...data}
             commands={commands}
-            onJoin={() => join(data.conference)}
+            onJoin={() => commands.run("join", () => room.join(data.conference))}
             onEdit={() => setEdited(data.conference)}
             onEnd={() => end(data.conference)}
             onOpenTranscript={transcript.openConferenceTranscript}

@@ -9,7 +9,6 @@ import { Loading } from "../kit/controls/Loading.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
 import { SyncLine } from "../kit/controls/SyncLine.tsx";
 import { useCommands } from "../kit/hooks/useCommands.ts";
-import { useEvery } from "../kit/hooks/useEvery.ts";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { useTimedState } from "../kit/hooks/useTimedState.ts";
@@ -31,8 +30,7 @@ import { ConferenceImportModal } from "./ConferenceImportModal.tsx";
 import { ConferenceJoinModal } from "./ConferenceJoinModal.tsx";
 import { closeConferenceRoomWindows } from "./ConferenceRoomWindows.ts";
 import { CONFERENCE_ROW_HEIGHT, ConferenceRows } from "./ConferenceRows.tsx";
-import { type ConferenceTabValue, isLiveOrDue, isUnderTab } from "./conferenceTabs.ts";
-import { LiveConferenceRegistry } from "./LiveConferenceRegistry.ts";
+import { type ConferenceTabValue, isUnderTab } from "./conferenceTabs.ts";
 import { roomIdsOf, useConferenceRoom } from "./useConferenceRoom.tsx";
 import { useLedOnly } from "./useLedOnly.ts";
 import "./ConferencesScreen.css";
@@ -45,7 +43,6 @@ type Props = SectionWays & {
   onOpenConference: (id: number) => void;
 };
 
-const LIVE_REFRESH_MS = 30_000;
 const LINK_HINT_MS = 2000;
 
 const askServer = ({ byUser }: { byUser: boolean }) =>
@@ -62,12 +59,6 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
   );
   const list = useLiveData(readConferences, "conferences-updated");
   const server = useServerRefresh(askServer, "conferences-updated");
-  useEvery(LIVE_REFRESH_MS, () => {
-    if (list.data?.some(isLiveOrDue)) server.refresh();
-  });
-  useEffect(() => {
-    if (list.data) LiveConferenceRegistry.ingest(list.data);
-  }, [list.data]);
 
   const [tab, setTab] = useState<ConferenceTabValue>("");
   const led = useLedOnly();

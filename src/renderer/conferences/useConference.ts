@@ -1,8 +1,9 @@
-import { useCallback, useEffect, useRef } from "react";
+import { useCallback, useContext, useEffect, useRef } from "react";
 import { useCommands } from "../kit/hooks/useCommands.ts";
 import { useEvery } from "../kit/hooks/useEvery.ts";
+import { TabShown } from "../kit/TabShown.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
-import { type Answer, callDomain } from "../lib/desktopBridge.ts";
+import { callDomain } from "../lib/desktopBridge.ts";
 
 export type ConferenceCommands = ReturnType<typeof useConference>["commands"];
 
@@ -20,30 +21,25 @@ type CommandName =
   | `transcript ${number}`;
 
 const REREAD_MS = 30_000;
-const PATIENCE_MS = 1000;
 
 /** One conference with all that belongs to it, and the commands of its page. */
 export function useConference(id: number) {
-  const isFirst = useRef(true);
-  const lateAnswer = useRef<Promise<Answer<"conf.get">> | null>(null);
-  const readAgain = useRef(() => {});
+  // Others may have changed its links and members while nobody looked.
+  const isOpening = useRef(true);
   const read = useCallback(() => {
-    const late = lateAnswer.current;
-    lateAnswer.current = null;
-    if (late) return late;
-    if (!isFirst.current) return callDomain("conf.get", { id });
-    isFirst.current = false;
-    return readAtOnce(id, (answer) => {
-      lateAnswer.current = answer;
-      readAgain.current();
-    });
+    const refresh = isOpening.current;
+    isOpening.current = false;
+    return callDomain("conf.get", { id, refresh });
   }, [id]);
   const conference = useLiveData(read, "conferences-updated");
   const { reload } = conference;
-  useEffect(() => {
-    readAgain.current = reload;
-  }, [reload]);
   useEvery(REREAD_MS, reload);
+
+  const isShown = useContext(TabShown);
+  useEffect(() => {
+    if (!isShown) isOpening.current = true;
+    else if (isOpening.current) reload();
+  }, [isShown, reload]);
 
   const { running, error, run } = useCommands<CommandName>();
   /** Every command leaves what it has changed in the database, from where the page is read again. */
@@ -54,17 +50,4 @@ export function useConference(id: number) {
     });
 
   return { conference, commands: { running, error, run, change, reload } };
-}
-
-/** The first time the server adds to what is known here. A page waits for that only for a moment. */
-async function readAtOnce(id: number, onLateAnswer: (answer: Promise<Answer<"conf.get">>) => void) {
-  const answer = callDomain("conf.get", { id });
-  const patience = new Promise<true>((resolve) => setTimeout(resolve, PATIENCE_MS, true));
-  const isLate = await Promise.race([answer.then(() => false), patience]);
-  if (!isLate) return answer;
-  // Also when it says that the conference is gone.
-  const handOn = () => onLateAnswer(answer);
-  answer.then(handOn, handOn);
-  // The server is asked once, so a second question is answered from here.
-  return callDomain("conf.get", { id });
 }

@@ -1,5 +1,4 @@
 import { useEffect } from "react";
-import { LiveConferenceRegistry } from "../conferences/LiveConferenceRegistry.ts";
 import { reportActiveGroup, reportTabsState, setWindowGroup } from "../lib/desktopBridge.ts";
 import { tabLabel } from "../tabs/labels.ts";
 import { tabRefs } from "../tabs/model.ts";
@@ -13,10 +12,7 @@ export function WindowReports({ workspace }: { workspace: Workspace }) {
   const { isPopout, pinnedGroup, tabs } = workspace;
   const group = windowGroup(workspace);
 
-  useEffect(() => {
-    reportActiveGroup(group);
-    LiveConferenceRegistry.clear();
-  }, [group]);
+  useEffect(() => reportActiveGroup(group), [group]);
 
   useEffect(() => {
     // The main process pinned the window when it opened it; a reloaded page says so again.

@@ -1,4 +1,5 @@
 import { useMemo, useState } from "react";
+import { LiveConferences } from "../conferences/LiveConferences.tsx";
 import { DialogLayer } from "../kit/DialogLayer.tsx";
 import type { useUnreadCount } from "../push/useUnreadCount.ts";
 import type { Controllers } from "./createControllers.ts";
@@ -53,8 +54,15 @@ export function WorkFrame({ controllers, workspace, appearance, unread, hidden }
     [session, navigation, groups, group, activeGroup, user, banner, pinnedGroup, unread.count, appearance],
   );
 
+  const showsMeetings = tabs.tabs.some(
+    ({ id, view }) =>
+      // The list is kept up to date only while somebody looks at it.
+      view.name === "conference" || (view.name === "conferences" && id === tabs.activeTabId),
+  );
+
   return (
     <div className="work-frame" hidden={hidden}>
+      {showsMeetings && <LiveConferences key={groupSwitches} />}
       <WindowTabBar controllers={controllers} workspace={workspace} />
       <TabPanes {...{ tabs, groupSwitches, isSwitching, context, tabNews }} />
       <DialogLayer>
