@@ -4,6 +4,7 @@ import { inGroupOfCall } from "./callGroup.ts";
 import { chatGetMessages, chatGetNewestMessages } from "./chatGetMessages.ts";
 import { requireServerDialog } from "./requireServerDialog.ts";
 import { chatFlow, messages, savrionClient } from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
 
 /** One dialog: its answers and its messages. */
 export const CHAT_COMMANDS = {
@@ -29,7 +30,7 @@ export async function chatSend(request: ChatSendRequest) {
 
 type EditedMessage = { dialogId: number; messageId: number; content: string };
 
-/** Changes a question that was sent. The answer stays as it is. */
+/** Changes a question that was sent, in every window. The answer stays as it is. */
 export async function chatEditMessage({ dialogId, messageId, content }: EditedMessage) {
   const text = typeof content === "string" ? content.trim() : "";
   if (!text) throw new Error("Текст не может быть пустым");
@@ -42,7 +43,9 @@ export async function chatEditMessage({ dialogId, messageId, content }: EditedMe
     content: text,
   });
   await messages.editContent(messageId, { content: text });
-  return { ok: true as const, message: (await messages.getById(messageId)) ?? undefined, server };
+  const edited = (await messages.getById(messageId)) ?? undefined;
+  if (edited) emitChatEvent("edited", { dialogId, message: edited });
+  return { ok: true as const, message: edited, server };
 }
 
 /** The last answer with its sources; null in a dialog without answers. */

@@ -71,6 +71,16 @@ test("a new title leaves what a colleague has written meanwhile, and waits for t
   expect(document).toMatchObject({ title: "Цены на 2027 год", content: "Цены коллеги" });
 });
 
+test("the history shows what another window has just saved", async () => {
+  const document = await openDocument("Памятка");
+  await page.evaluate(async (serverId) => {
+    const { domain } = window.desktop;
+    const row = (await domain("docs.findByServerId", { serverId })) as { id: number };
+    await domain("docs.update", { id: row.id, fields: { content: "Новые цены" } });
+  }, document.id);
+  await page.getByText("После правки текста в файле").waitFor();
+});
+
 test("a deleted document leaves the screen before a slow server knows of it", async () => {
   const document = await openDocument("Памятка");
   running.service.switches.push({ match: "DELETE", delayMs: 3000 });

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { addTag } from "../service/tags.ts";
 import { findAccessFaults } from "../startPages.ts";
 import { startSignedIn } from "../startSignedIn.ts";
 
@@ -24,6 +25,10 @@ test("a tag is created under another, keeps its parent when only its text change
   await button("Новый тег").click();
   await button("Создать").click();
   await page.getByText("Введите название тега").waitFor();
+  // One that comes from the server only now can be chosen as well.
+  addTag(running.group, { name: "Склад" });
+  await page.evaluate(() => window.desktop.domain("tags.list", { refresh: true }));
+  await page.getByRole("checkbox", { name: "Склад" }).waitFor();
   await page.getByLabel("Название *").fill(" Акции ");
   await page.getByRole("checkbox", { name: /^Цены/ }).check();
   await button("Создать").click();

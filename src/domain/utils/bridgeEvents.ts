@@ -1,4 +1,4 @@
-import type { AnswerSource, AnswerStats } from "./chat.ts";
+import type { AnswerSource, AnswerStats, MessageRow } from "./chat.ts";
 import type { VoiceEngineId } from "./voiceEngines.ts";
 import type { VoiceReports } from "./voiceMessages.ts";
 
@@ -49,6 +49,8 @@ export type ChatEvents = {
   "dialogs-updated": ListChange & { groupId?: string };
 
   "user-message": AnswerEvent & { content: string };
+  /** A question has another text now. */
+  edited: AnswerEvent & { message: MessageRow };
   "streaming-start": AnswerEvent;
   status: AnswerEvent & { label: string };
   /** Text to append to the answer. */

@@ -137,12 +137,7 @@ export function ChatScreen(props: Props) {
     setIsSaving(true);
     dispatch({ kind: "tried", payload: {} });
     try {
-      const saved = await callDomain("chat.editMessage", {
-        dialogId,
-        messageId: Number(message.id),
-        content,
-      });
-      dispatch({ kind: "edited", payload: { message: saved.message ?? { ...message, content, edited: 1 } } });
+      await callDomain("chat.editMessage", { dialogId, messageId: Number(message.id), content });
       input.endEdit();
     } catch (error) {
       showFailure(error);

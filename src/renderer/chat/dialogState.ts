@@ -55,7 +55,6 @@ type OwnChanges = {
   asked: Record<never, never>;
   tried: Record<never, never>;
   "offer-closed": Record<never, never>;
-  edited: { message: ShownMessage };
   shared: { accessLevel: DialogAccess; shareHash: string | null };
 };
 

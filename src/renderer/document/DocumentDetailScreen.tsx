@@ -55,8 +55,9 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
   const trace = useProcessingTrace(id);
   const work = useDocumentWork(doc, reload);
   const isAdmin = useLiveData(readActiveUser).data?.isAdmin ?? false;
-  /** Counts up whenever the file may have changed. */
-  const [reloadKey, setReloadKey] = useState(0);
+  const [reloadCount, setReloadCount] = useState(0);
+  /** Another one whenever the file may have changed, also by another window. */
+  const reloadKey = `${reloadCount} ${doc?.updated_at}`;
   // With the row as it was then: what is typed must outlive a document that somebody else deletes.
   const [dialog, setDialog] = useState<{ name: DocumentDialog; doc: DocumentRow } | null>(null);
   // Whoever closes it late must not close the next one.
@@ -74,7 +75,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
 
   function reloadAll() {
     reload();
-    setReloadKey((key) => key + 1);
+    setReloadCount((count) => count + 1);
   }
 
   function takeNewFile() {

@@ -1,4 +1,4 @@
-import { useCallback, useContext, useEffect, useState } from "react";
+import { useCallback, useContext, useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { TabShown } from "../kit/TabShown.ts";
@@ -19,8 +19,8 @@ type Props = {
   filename: string | null;
   /** A version's text is shown here; of any other document its file is opened. */
   canOpenText: boolean;
-  /** Another number says that there may be new versions. */
-  reloadKey: number;
+  /** Another one means that there may be new versions. */
+  reloadKey: string;
   /** The document has another file now; a new `reloadKey` is to follow. */
   onDocReload: () => void;
   /** Says how something went. */
@@ -38,15 +38,13 @@ export function DocumentVersionsPanel({
   ...props
 }: Props) {
   const { onDocReload, onNote, onOpenDialogRef } = props;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another key asks again
   const readVersions = useCallback(
     async () => (await callDomain("docs.versions", { id: docId })).items,
-    [docId],
+    [docId, reloadKey],
   );
   const { data, ...versions } = useLiveData(readVersions);
   const { reload } = versions;
-  useEffect(() => {
-    if (reloadKey > 0) reload();
-  }, [reloadKey, reload]);
 
   // The server may go on naming a version for a while after it was deleted.
   const [deleted, setDeleted] = useState<number[]>([]);

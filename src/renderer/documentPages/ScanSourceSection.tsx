@@ -10,7 +10,7 @@ type Props = {
   /** The local id. */
   docId: number;
   /** Another one means that the file may have changed. */
-  reloadKey: number;
+  reloadKey: string;
 };
 
 /** The photos that a document was put together from here, with what was read on them. */

@@ -44,7 +44,7 @@ export function TagsField({
     const [chosen, all] = await Promise.all([readChosen(), callDomain("tags.list", {})]);
     return { chosen: chosen.map(({ id }) => id), offered: all.filter(({ id }) => id !== except) };
   }, [readChosen, except]);
-  const tags = useLiveData(read);
+  const tags = useLiveData(read, "tags-updated");
   const chosen = value ?? tags.data?.chosen ?? [];
 
   const choice = (
