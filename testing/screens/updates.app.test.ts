@@ -174,6 +174,26 @@ test("of a build that the system has installed only the restart is offered", asy
   expect(await button(page, "Обновить").count()).toBe(0);
 });
 
+test("an update that arrives while somebody works elsewhere waits for him at the hub", async () => {
+  const page = await openHub({});
+  await button(page, "Теги").click();
+  await button(page, "Новый тег").click();
+  await page.getByLabel("Название *").fill("Акции");
+  await know(page, downloaded(134));
+  await tell(page, "downloaded", { ...downloaded(134).downloaded, platform: "linux" });
+  await page.keyboard.type(" и скидки");
+  expect(await page.getByLabel("Название *").inputValue()).toBe("Акции и скидки");
+  await button(page, "Отмена").click();
+
+  await button(page, "На главную").click();
+  const dialog = page.getByRole("dialog", { name: "Установка обновления" });
+  await dialog.getByRole("button", { name: "Позже" }).click();
+  await button(page, "Вкладка: Теги").click();
+  await button(page, "На главную").click();
+  await button(page, "Установить обновление").waitFor();
+  expect(await dialog.count()).toBe(0);
+});
+
 test("a package that has gone is fetched again", async () => {
   const page = await openHub(
     { ...offer(134), ...downloaded(134) },

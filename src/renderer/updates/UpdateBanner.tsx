@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useContext, useEffect, useEffectEvent, useState } from "react";
 import { formatUpdateVersion, isSameBuild } from "../../domain/utils/appVersions.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { Button } from "../kit/controls/Button.tsx";
@@ -6,6 +6,7 @@ import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { isFormOpen, isModalOpen } from "../kit/isFormOpen.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { TabShown } from "../kit/TabShown.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { ChangeList } from "./ChangeList.tsx";
@@ -26,7 +27,8 @@ export function UpdateBanner() {
   const [isHidden, setIsHidden] = useState(false);
   const [seenBuild, setSeenBuild] = useState(() => Number(readLocalValue(SEEN_KEY)));
   const [error, setError] = useState<string | null>(null);
-  const [isInstalling, setIsInstalling] = useState(false);
+  const [installing, setInstalling] = useState<"open" | "putOff" | null>(null);
+  const isShown = useContext(TabShown);
 
   useUpdateEvents(({ kind, payload }) => {
     const isConcerned = !isHidden && (updates?.downloaded || updates?.failedInstall);
@@ -34,10 +36,15 @@ export function UpdateBanner() {
     if (kind !== "downloaded") return;
     setError(null);
     setIsHidden(false);
-    // Whoever has a dialog or a form open is busy there, perhaps with this very download; the banner waits for him.
-    const isBusy = isModalOpen() || isFormOpen();
-    if (payload.platform === "linux" && !isBusy) setIsInstalling(true);
+    if (payload.platform === "linux") setInstalling(isShown && !isBusy() ? "open" : "putOff");
   });
+
+  const openPutOff = useEffectEvent(() => {
+    if (installing === "putOff" && !isBusy()) setInstalling("open");
+  });
+  useEffect(() => {
+    if (isShown) openPutOff();
+  }, [isShown]);
 
   async function install() {
     setError(null);
@@ -58,11 +65,12 @@ export function UpdateBanner() {
 
   function hide() {
     setIsHidden(true);
+    setInstalling(null);
     setError(null);
   }
 
   function giveUpFile(reason: string) {
-    setIsInstalling(false);
+    setInstalling(null);
     setError(reason);
     reloadUpdates();
   }
@@ -93,16 +101,12 @@ export function UpdateBanner() {
           {isWindows ? (
             <Button onClick={install}>Перезапустить сейчас</Button>
           ) : (
-            <Button onClick={() => setIsInstalling(true)}>Установить обновление</Button>
+            <Button onClick={() => setInstalling("open")}>Установить обновление</Button>
           )}
         </Banner>
         {complaint}
-        {isInstalling && (
-          <InstallDialog
-            version={label}
-            onClose={() => setIsInstalling(false)}
-            onNeedRedownload={giveUpFile}
-          />
+        {installing === "open" && (
+          <InstallDialog version={label} onClose={() => setInstalling(null)} onNeedRedownload={giveUpFile} />
         )}
       </>
     );
@@ -141,6 +145,9 @@ export function UpdateBanner() {
     />
   );
 }
+
+/** With a dialog or a form before him, perhaps with this very download: the banner waits for the user. */
+const isBusy = () => isModalOpen() || isFormOpen();
 
 type BannerProps = {
   title: string;
