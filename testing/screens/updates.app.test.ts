@@ -142,6 +142,20 @@ test("what was downloaded is not taken for a newer offer", async () => {
   await expect.poll(() => count(page, "updates.download")).toBe(1);
 });
 
+test("what becomes of an update is in sight, however low the window", async () => {
+  const cachedUser = { id: 1, name: "Анна", email: "a@example.org", is_admin: true, role: "Администратор" };
+  const page = await openHub(
+    { ...offer(134), downloading: true },
+    { authStatus: { data: { groups: [GROUP], hasCookie: true, cachedUser } } },
+  );
+  await button(page, "Пользователи").waitFor();
+  for (const height of [800, 600, 500]) {
+    await page.setViewportSize({ width: 1280, height });
+    const line = await page.getByText("Скачиваем…").boundingBox();
+    expect((line?.y ?? height) + (line?.height ?? 0)).toBeLessThan(height);
+  }
+});
+
 test("a refused restart leaves the update ready, and says why", async () => {
   const refusal = { ok: false, error: "Идёт видеоконференция" };
   const page = await openHub(

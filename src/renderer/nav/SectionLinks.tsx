@@ -15,18 +15,20 @@ export function SectionLinks(props: SectionLinksProps) {
   const { openViewTab } = props;
   const { attach, menuNode } = useOpenInNewTab();
   const sections = [
-    { name: "documents", label: "Документы", onOpen: props.onOpenDocuments },
-    { name: "conferences", label: "Видеоконференции", onOpen: props.onOpenConferences },
-    { name: "tags", label: "Теги", onOpen: props.onOpenTags },
-    { name: "articles", label: "Статьи", onOpen: props.onOpenArticles },
+    { name: "documents", label: "Документы", icon: "fileText", onOpen: props.onOpenDocuments },
+    { name: "conferences", label: "Видеоконференции", icon: "video", onOpen: props.onOpenConferences },
+    { name: "tags", label: "Теги", icon: "tag", onOpen: props.onOpenTags },
+    { name: "articles", label: "Статьи", icon: "bookOpen", onOpen: props.onOpenArticles },
   ] as const;
 
   return (
     <nav className="section-links" aria-label="Разделы">
-      {sections.map(({ name, label, onOpen }) => (
+      {sections.map(({ name, label, icon, onOpen }) => (
         <Button
           key={name}
           tone="ghost"
+          icon={icon}
+          title={label}
           {...attach(onOpen, openViewTab && ((options) => openViewTab({ name }, options)))}
         >
           {label}
