@@ -223,6 +223,25 @@ test("a package that has gone is fetched again", async () => {
   expect(await count(page, "updates.download")).toBe(1);
 });
 
+test("nothing moves in the install dialog while it works, nor when it answers", async () => {
+  const page = await openHub(downloaded(134), {
+    "updates.showInFolder": { data: { ok: true }, delayMs: 500 },
+  });
+  await button(page, "Установить обновление").click();
+  const dialog = page.getByRole("dialog", { name: "Установка обновления" });
+  await dialog.getByText("sudo apt install").waitFor();
+  const places = async () => [
+    await dialog.boundingBox(),
+    await dialog.getByRole("button", { name: "Открыть установку" }).boundingBox(),
+  ];
+  const before = await places();
+  await dialog.getByRole("button", { name: "Показать в папке" }).click();
+  await dialog.getByRole("button", { name: "Открываем…" }).waitFor();
+  expect(await places()).toEqual(before);
+  await dialog.getByText("Открыта папка загрузок").waitFor();
+  expect(await places()).toEqual(before);
+});
+
 test("once a package has gone, no screen offers to install it", async () => {
   const error = "Файл обновления удалён из папки загрузок";
   const page = await openHub(

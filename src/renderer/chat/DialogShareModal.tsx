@@ -90,6 +90,7 @@ export function DialogShareModal({ dialogId, onClose, onUpdated, ...initial }: P
             onFocus={(event) => event.target.select()}
           />
           <Button
+            longestLabel="Скопировано"
             tone={shareHash ? "accent" : "normal"}
             icon={isCopied ? "check" : "copy"}
             disabled={!shareHash || isBusy}

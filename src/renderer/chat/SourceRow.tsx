@@ -102,6 +102,7 @@ export function SourceRow({ source, place, onOpenDocumentRef }: Props) {
           </Button>
         )}
         <Button
+          longestLabel="Скопировано"
           tone="ghost"
           small
           icon={isCopied ? "check" : "share2"}

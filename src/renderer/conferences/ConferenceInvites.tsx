@@ -107,6 +107,7 @@ export function ConferenceInvites({ conference, guestUrl, moderatorUrl, commands
                 icon={copied === "link" ? "check" : "link"}
                 iconSize={13}
                 title="Скопировать ссылку"
+                longestLabel="Ведущего скопирована"
                 onClick={() => askAndCopy("Скопировать ссылку модератора?", "link", url)}
               >
                 {copied === "link"
@@ -120,6 +121,7 @@ export function ConferenceInvites({ conference, guestUrl, moderatorUrl, commands
                 icon={copied === "text" ? "check" : "copy"}
                 iconSize={13}
                 title="Скопировать готовый текст для мессенджера — название, время и ссылка одним сообщением"
+                longestLabel="скопировано"
                 onClick={() =>
                   askAndCopy(
                     "Скопировать приглашение для ведущего?",

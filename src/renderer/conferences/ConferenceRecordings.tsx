@@ -80,7 +80,10 @@ export function ConferenceRecordings(props: Props) {
               small
               aria-label="Обновить записи"
               title="Проверить новые записи на сервере"
+              icon="refreshCw"
+              iconSize={13}
               busy={running.has("findRecordings")}
+              busyLabel="Обновить"
               onClick={() => change("findRecordings", () => callDomain("conf.syncRecordings", { id }))}
             >
               Обновить

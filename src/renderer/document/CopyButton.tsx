@@ -6,6 +6,7 @@ export function CopyButton({ text, title, disabled }: { text: string; title: str
   const { isCopied, copy } = useCopied();
   return (
     <Button
+      longestLabel="Скопировано"
       tone="ghost"
       small
       icon={isCopied ? "check" : "copy"}

@@ -42,7 +42,7 @@ export function DocumentShareModal({ serverId, actionBusy, onShareFile, onClose 
             onFocus={(event) => event.target.select()}
           />
         </Field>
-        <Button tone="accent" disabled={!shareUrl} onClick={() => copy(shareUrl)}>
+        <Button longestLabel="Скопировано" tone="accent" disabled={!shareUrl} onClick={() => copy(shareUrl)}>
           {isCopied ? "Скопировано" : "Копировать"}
         </Button>
       </div>

@@ -133,7 +133,7 @@ function Version({ version, isSameAsCurrent, tabIndex, onFocus, ...props }: Vers
     small: true,
     tabIndex,
     disabled: running !== null,
-    busy: running?.version === number && running.action === action,
+    ...(action && { busy: running?.version === number && running.action === action }),
   });
   const openDialog = (options: { activate: boolean }) =>
     dialogId !== null &&

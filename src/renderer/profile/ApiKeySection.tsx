@@ -37,6 +37,7 @@ export function ApiKeySection() {
           <div>
             <code>{newKey}</code>
             <Button
+              longestLabel="Скопировано"
               small
               icon={isCopied ? "check" : "copy"}
               onClick={async () => setIsCopied(await copyText(newKey))}

@@ -69,7 +69,7 @@ export function UpdateLinuxInstallActions({
 
   return (
     <>
-      {command && <code className="install-command">{command}</code>}
+      {(command || !answer) && <code className="install-command">{command}</code>}
       <div className="row">
         <Button
           tone="accent"
@@ -93,7 +93,9 @@ export function UpdateLinuxInstallActions({
           Открыть установку
         </Button>
       </div>
-      {result && <p role="status">{result}</p>}
+      <p role="status" className="install-result">
+        {result}
+      </p>
     </>
   );
 }

@@ -39,7 +39,10 @@ export function FirstPagesTextModal({ pages, initialTitle, onPick, onClose }: Pr
           >
             В название
           </Button>
-          <Button onClick={() => copy(written.map((lines) => lines.join("\n")).join("\n\n"))}>
+          <Button
+            longestLabel="Скопировать всё"
+            onClick={() => copy(written.map((lines) => lines.join("\n")).join("\n\n"))}
+          >
             {isCopied ? "Скопировано" : "Скопировать всё"}
           </Button>
           <Button tone="accent" onClick={() => onPick(title)}>

@@ -86,6 +86,7 @@ export function LoginLinkModal({ user, onClose }: Props) {
           <div className="link-url">
             <TextInput readOnly value={link.url} onFocus={(event) => event.target.select()} />
             <Button
+              longestLabel="Скопировано"
               icon={links.isCopied ? "check" : "copy"}
               disabled={isBusy}
               onClick={() => links.copy(link.url ?? "")}

@@ -8,10 +8,12 @@ type Props = Omit<ComponentProps<"button">, "className"> & {
   small?: boolean;
   icon?: IconName;
   iconSize?: number;
-  /** Its work is running: the button says so and takes no further press. */
+  /** Its work is running: the button says so, in the same width, and takes no further press. */
   busy?: boolean;
   /** What the button says while busy; without it, its label followed by "…". */
   busyLabel?: string | null;
+  /** For a button whose own label changes: there is always room for it, so that nothing around the button moves. */
+  longestLabel?: string;
 };
 
 export function Button({
@@ -19,24 +21,30 @@ export function Button({
   small = false,
   icon,
   iconSize = 14,
-  busy = false,
+  busy,
   busyLabel,
+  longestLabel,
   children,
   ...rest
 }: Props) {
+  const label = typeof children === "string" ? children : "";
+  const otherLabel = busy ? label : (busyLabel ?? `${label}…`);
   return (
     <button
       type="button"
-      className={`button ${tone}${small ? " small" : ""}`}
+      className={`button ${tone}${small ? " small" : ""}${icon ? " with-icon" : ""}`}
+      data-room-for={longestLabel ?? (busy === undefined ? undefined : otherLabel)}
       {...rest}
       {...(busy && AT_WORK)}
     >
-      {busy ? (
-        <Icon name="loaderCircle" size={14} className="spin" />
-      ) : (
-        icon && <Icon name={icon} size={iconSize} />
-      )}
-      <span className="ellipsis">{busy ? (busyLabel ?? <>{children}…</>) : children}</span>
+      <span className="button-face">
+        {busy ? (
+          <Icon name="loaderCircle" size={icon ? iconSize : 14} className="spin" />
+        ) : (
+          icon && <Icon name={icon} size={iconSize} />
+        )}
+        <span className="ellipsis">{busy ? (busyLabel ?? <>{children}…</>) : children}</span>
+      </span>
     </button>
   );
 }
