@@ -230,6 +230,8 @@ test("nothing moves in the install dialog while it works, nor when it answers", 
   await button(page, "Установить обновление").click();
   const dialog = page.getByRole("dialog", { name: "Установка обновления" });
   await dialog.getByText("sudo apt install").waitFor();
+  // The pointer waits until the dialog stands still.
+  await dialog.getByRole("button", { name: "Показать в папке" }).hover();
   const places = async () => [
     await dialog.boundingBox(),
     await dialog.getByRole("button", { name: "Открыть установку" }).boundingBox(),
