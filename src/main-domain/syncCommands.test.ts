@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { startCommands } from "../../testing/startCommands.ts";
 
 const ENTITIES = ["tags", "articles", "conferences", "dialogs", "documents"];
@@ -42,6 +42,19 @@ test("one failure doesn't hold up the others", async () => {
 
   await service.goAway();
   expect(await dispatch("sync.now")).toMatchObject({ lastSyncStatus: "error" });
+});
+
+test("what has waited is sent before a longer list can make its own an old one", async () => {
+  const { dispatch, service, articles, withWindowGroup } = await startCommands();
+  const inSales = <Result>(task: () => Promise<Result>) => withWindowGroup("sales", task);
+  await dispatch("sync.now");
+  const [article] = await inSales(articles.getAll);
+  await inSales(() => articles.update(article?.id ?? 0, { title: "Смета" }));
+  vi.setSystemTime(Date.now() + 60 * 60 * 1000);
+  onTestFinished(() => void vi.useRealTimers());
+  service.switches.push({ match: "/api/documents", times: 1, fault: "silence" });
+  void dispatch("sync.now").catch(() => {});
+  await expect.poll(() => service.groups.get("sales")?.articles.map(({ title }) => title)).toContain("Смета");
 });
 
 test("refused credentials end the sync", async () => {

@@ -113,16 +113,16 @@ export class SyncEngine {
     if (tagFailure) takeNote("Tag sync", "tags", tagFailure);
     else ran.push("tags");
 
-    for (const direction of ["pull", "push"] as const) {
-      const runs = Object.entries(otherSyncs).map(async ([name, { pull, push }]) => ({
-        name,
-        failure: await failureOf(direction === "pull" ? pull : () => push({ isListed: ran.includes(name) })),
-      }));
-      for (const { name, failure } of await Promise.all(runs)) {
-        const area = direction === "push" ? `${name}-push` : name;
-        if (failure) takeNote(`${name} sync ${direction}`, area, failure);
-        else if (direction === "pull") ran.push(name);
-      }
+    const runs = Object.entries(otherSyncs).map(async ([name, { pull, push }]) => {
+      const pullFailure = await failureOf(pull);
+      if (pullFailure?.error instanceof AuthError) return { name, pullFailure, pushFailure: null };
+      // At once: until the longest of the lists is here, others may have changed what this one has told.
+      return { name, pullFailure, pushFailure: await failureOf(() => push({ isListed: !pullFailure })) };
+    });
+    for (const { name, pullFailure, pushFailure } of await Promise.all(runs)) {
+      if (pullFailure) takeNote(`${name} sync pull`, name, pullFailure);
+      else ran.push(name);
+      if (pushFailure) takeNote(`${name} sync push`, `${name}-push`, pushFailure);
     }
     return { ran, failures };
 
