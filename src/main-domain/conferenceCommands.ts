@@ -8,6 +8,7 @@ import type { ConferenceRecordingRow } from "../domain/repositories/conferenceRe
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { type JoinAnswer, roomUrlOf } from "../domain/services/client/conferences.ts";
 import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import type { PushOptions } from "../domain/services/sync/groupRuns.ts";
 import { isGone } from "../domain/services/sync/isGone.ts";
 import { CONFERENCE_DELETED, CONFERENCE_NOT_FOUND } from "../domain/utils/conferenceDeleted.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
@@ -59,7 +60,7 @@ export async function confList({ refresh, userRefresh = false, ...filter }: List
 /** A conference that was made without a connection can be entered only when the server has it. */
 async function pullThenPush() {
   const pulled = await conferenceSync.pull();
-  pushInBackground();
+  pushInBackground({ isListed: true });
   return pulled;
 }
 
@@ -165,9 +166,9 @@ export async function confDelete({ id }: Conference) {
   return true;
 }
 
-function pushInBackground() {
+function pushInBackground(options?: PushOptions) {
   // What fails has been logged, and waits for the next sync.
-  const pushed = conferenceSync.push().catch(() => {});
+  const pushed = conferenceSync.push(options).catch(() => {});
   pushed.then(() => emitChatEvent("conferences-updated", {}));
 }
 

@@ -123,14 +123,14 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
 
     getPendingDelete: () => inState("pending_delete"),
 
-    /** Whether something waits here that must not be sent before the server's list was read. */
-    async hasLongUnsent() {
+    /** What must not be sent before the server's list was read. */
+    async getLongUnsent() {
       const db = await openDb();
-      const unsent = await db.getAllAsync<Pick<SyncedRow, "updated_at">>(
-        `SELECT updated_at FROM ${table} WHERE sync_state IN ('pending_push', 'pending_delete')`,
+      const unsent = await db.getAllAsync<RowVersion>(
+        `SELECT id, updated_at, sync_state FROM ${table} WHERE sync_state IN ('pending_push', 'pending_delete')`,
       );
       // The clock may have been set back since.
-      return unsent.some((row) => Math.abs(Date.now() - changedAtMs(row)) > LONG_UNSENT_MS);
+      return unsent.filter((row) => Math.abs(Date.now() - changedAtMs(row)) > LONG_UNSENT_MS);
     },
 
     async getSyncedIds() {

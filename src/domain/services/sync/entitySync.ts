@@ -11,6 +11,7 @@ import { type ListedRows, pullList, type Transaction } from "./pullList.ts";
 import { pushRows } from "./pushRows.ts";
 import type { TagLinkCalls } from "./pushTagLinks.ts";
 import type { ListPage, PageRequest } from "./readList.ts";
+import { createRefusals } from "./refusals.ts";
 import { storeServerRows } from "./storeServerRows.ts";
 
 export type SyncNeeds = {
@@ -48,6 +49,7 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
   const { syncLog, syncMap, transaction } = needs;
   const { type, logName, rows, getPage, takeServerFields, tombstones } = entity;
   const { storeListed, storeAnswer } = storeServerRows({ type, syncMap, rows, takeServerFields, tombstones });
+  const refusals = createRefusals();
 
   return { ...groupRuns({ pull, push }), applyServerRow };
 
@@ -87,10 +89,12 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
 
   async function push({ isListed = false }: PushOptions = {}) {
     // The list tells what became of a row whose answer was lost, and what others have done while one was waiting here.
-    const isListNeeded =
-      (await syncMap.getUnanswered(type)).length > 0 || (!isListed && (await rows.hasLongUnsent()));
+    const hasUnanswered = (await syncMap.getUnanswered(type)).length > 0;
+    const waiting = isListed ? [] : await rows.getLongUnsent();
+    const isListNeeded = hasUnanswered || !waiting.every(refusals.has);
     if (isListNeeded) await pull();
-    const { hasRestored, ...result } = await pushRows(needs, entity, { storeAnswer });
+    const leftOut = new Set(isListNeeded ? [] : waiting.map(({ id }) => id));
+    const { hasRestored, ...result } = await pushRows(needs, entity, { storeAnswer, refusals, leftOut });
     if (hasRestored) await pull();
     return result;
   }

@@ -5,9 +5,15 @@ import type { SyncedEntity, SyncNeeds } from "./entitySync.ts";
 import { isGone } from "./isGone.ts";
 import { logRun, type Rejection, reportRejections } from "./logRun.ts";
 import { pushTagLinks } from "./pushTagLinks.ts";
+import type { Refusals } from "./refusals.ts";
 import type { SentRow } from "./storeServerRows.ts";
 
-type Tools<FromServer> = { storeAnswer: (sent: SentRow, answer: FromServer) => Promise<void> };
+type Tools<FromServer> = {
+  storeAnswer: (sent: SentRow, answer: FromServer) => Promise<void>;
+  refusals: Refusals;
+  /** The ids of rows that wait for a later push. */
+  leftOut: Set<number>;
+};
 
 /**
  * Sends what the user has done: deletions, changes, new rows and their tags. One refused row doesn't hold up the others;
@@ -16,7 +22,7 @@ type Tools<FromServer> = { storeAnswer: (sent: SentRow, answer: FromServer) => P
 export async function pushRows<Row extends SyncedRow, FromServer extends ServerRow>(
   { syncLog, syncMap, transaction }: SyncNeeds,
   entity: SyncedEntity<Row, FromServer>,
-  { storeAnswer }: Tools<FromServer>,
+  { storeAnswer, refusals, leftOut }: Tools<FromServer>,
 ) {
   const { type, logName, rows } = entity;
   const rejections = new Map<number, Rejection>();
@@ -69,7 +75,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
         counts.updated += 1;
       } catch (error) {
         if (await isGone(error, entity.getPage)) await remove(row.id);
-        else await reject(row.id, error);
+        else await refuse(row, error);
       }
       await syncMap.forgetSent(type, [row]);
     }
@@ -84,7 +90,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
         await send(row, () => createOnServer(row));
         counts.created += 1;
       } catch (error) {
-        await reject(row.id, error);
+        await refuse(row, error);
       }
       await syncMap.forgetSent(type, [row]);
     }
@@ -102,7 +108,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
   /** Each row as it is when its turn comes: the user goes on working. */
   async function* unsentRows() {
     for (const { id } of await rows.getPendingPush()) {
-      const row = await rows.getById(id);
+      const row = leftOut.has(id) ? null : await rows.getById(id);
       if (row?.sync_state === "pending_push") yield row;
     }
   }
@@ -110,6 +116,11 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
   async function remove(id: number) {
     await rows.hardDelete(id);
     hasRemoved = true;
+  }
+
+  async function refuse(row: Row, error: unknown) {
+    await reject(row.id, error);
+    refusals.add(row);
   }
 
   /** Takes note of a refusal, and throws any other failure. */
