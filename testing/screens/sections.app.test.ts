@@ -92,6 +92,34 @@ test("an article is written, also after its window was lost, and opens with all 
   await button("Отмена").click();
 });
 
+test("two windows with the same form keep a text each", async () => {
+  await button("Статьи").click();
+  await button("Вкладка: Статьи").click({ button: "right" });
+  const opening = page.context().waitForEvent("page");
+  await page.getByRole("menuitem", { name: "Открыть в отдельном окне" }).click();
+  const other = await opening;
+  await other.getByRole("button", { name: "Новая статья" }).click();
+  await other.getByLabel("Содержание").fill("Из другого окна");
+  await other.waitForTimeout(1500);
+
+  await button("Статьи").click();
+  await button("Новая статья").click();
+  const text = page.getByLabel("Содержание");
+  await expect.poll(() => text.inputValue()).toBe("");
+  await text.fill("Из этого окна");
+  await other.close();
+  await page.reload();
+  await button("Статьи").click();
+  const found = new Set<string>();
+  for (let form = 1; form <= 2; form++) {
+    await button("Новая статья").click();
+    await page.getByText("Здесь то, что вы не успели сохранить").waitFor();
+    found.add(await text.inputValue());
+    await button("Отмена").click();
+  }
+  expect(found).toEqual(new Set(["Из этого окна", "Из другого окна"]));
+});
+
 test("whoever writes over newer text is told, and may replace it or leave it", async () => {
   const [article] = running.group.articles;
   if (!article) throw new Error("The sample groups have changed");

@@ -1,7 +1,11 @@
-import { removeLocalValue } from "./localStore.ts";
+import { localKeys, removeLocalValue } from "./localStore.ts";
 
 /** Names what the windows keep of one group. What belongs to a row ends with its number. */
 export const groupKey = (kind: string, group: string, what = "") => `${kind}:${group}${what && `:${what}`}`;
+
+/** Those of a kind whose names end alike. */
+export const findGroupKeys = (kind: string, group: string, ending: string) =>
+  localKeys().filter((key) => key.startsWith(`${kind}:${group}:`) && key.endsWith(`:${ending}`));
 
 /** For a group that is forgotten. */
 export const removeGroupValues = (group: string) => removeWhere((key) => key.split(":")[1] === group);
@@ -10,5 +14,5 @@ export const removeGroupValues = (group: string) => removeWhere((key) => key.spl
 export const removeRowDrafts = () => removeWhere((key) => /^\w+-draft:.*\d$/.test(key));
 
 function removeWhere(isMeant: (key: string) => boolean) {
-  for (const key of Object.keys(localStorage).filter(isMeant)) removeLocalValue(key);
+  for (const key of localKeys().filter(isMeant)) removeLocalValue(key);
 }

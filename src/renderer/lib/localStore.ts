@@ -7,6 +7,14 @@ export function readLocalValue(key: string) {
   }
 }
 
+export function localKeys() {
+  try {
+    return Object.keys(localStorage);
+  } catch {
+    return [];
+  }
+}
+
 /** Keeps a value for all windows. What cannot be written is merely forgotten. */
 export function writeLocalValue(key: string, value: string) {
   try {

@@ -9,5 +9,5 @@ export function useFields<Name extends string>(initial: Record<Name, string>) {
     onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
       setValue(name, event.target.value),
   });
-  return { values, setValue, field };
+  return { values, setValues, setValue, field };
 }

@@ -1,6 +1,6 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { shownGroup } from "../../lib/desktopBridge.ts";
-import { groupKey } from "../../lib/groupValues.ts";
+import { findGroupKeys, groupKey } from "../../lib/groupValues.ts";
 import { readLocalValue, removeLocalValue, writeLocalValue } from "../../lib/localStore.ts";
 import { useFields } from "./useFields.ts";
 import { useLatest } from "./useLatest.ts";
@@ -15,10 +15,10 @@ const REST_MS = 1000;
 
 /**
  * Like `useFields`, for what takes long to write: it outlives the tab, the window and a crash, until the form is saved
- * or given up. `form` names the form within its group.
+ * or given up. `form` names the form within its group; two that are open at once keep a text each.
  */
 export function useKeptFields<Name extends string>(form: string, initial: Record<Name, string>) {
-  const [draft] = useState(() => openDraft(groupKey("form-draft", shownGroup() ?? "", form), initial));
+  const [draft, setDraft] = useState(() => openDraft(form, initial));
   const fields = useFields<Name>({ ...initial, ...draft.texts });
   const values = useSettled(fields.values, REST_MS);
   useEffect(() => draft.keep(values), [draft, values]);
@@ -32,17 +32,39 @@ export function useKeptFields<Name extends string>(form: string, initial: Record
       keepLastWords();
     };
   }, [draft, latest]);
+
+  const openAnother = useEffectEvent((openForms: string[]) => {
+    draft.leave();
+    const own = openDraft(form, initial, openForms);
+    setDraft(own);
+    fields.setValues({ ...initial, ...own.texts });
+  });
+  // A lock goes with its page, so what nobody has locked was left behind.
+  useEffect(() => {
+    const { promise, resolve: release } = Promise.withResolvers<void>();
+    void navigator.locks.request(draft.key, { ifAvailable: true }, async (lock) => {
+      if (lock) return promise;
+      const { held = [] } = await navigator.locks.query();
+      openAnother(held.map(({ name = "" }) => name));
+    });
+    return release;
+  }, [draft]);
   return { ...fields, draft };
 }
 
 export type FormDraft = ReturnType<typeof openDraft>;
 
-function openDraft(key: string, initial: Texts) {
+/** With the text that such a form has left behind, unless that is one of the `openForms`. */
+function openDraft(form: string, initial: Texts, openForms: string[] = []) {
+  const group = shownGroup() ?? "";
+  const left = findGroupKeys("form-draft", group, form).filter((key) => !openForms.includes(key));
+  const key = left[0] ?? groupKey("form-draft", group, `${crypto.randomUUID()}:${form}`);
   const kept: Kept = JSON.parse(readLocalValue(key) || "{}");
   const found = Object.entries(kept).filter(([name, { typed }]) => typed !== initial[name]);
   const marks = Object.fromEntries(Object.entries(initial).map(([name, text]) => [name, markOf(text)]));
   let isForgotten = false;
   return {
+    key,
     texts: Object.fromEntries(found.map(([name, { typed }]) => [name, typed])),
     isEmpty: found.length === 0,
     /** Others have changed the text since. */
@@ -55,6 +77,10 @@ function openDraft(key: string, initial: Texts) {
         .map(([name, typed]) => [name, { typed, over: kept[name]?.over ?? marks[name] }]);
       if (changes.length > 0) writeLocalValue(key, JSON.stringify(Object.fromEntries(changes)));
       else removeLocalValue(key);
+    },
+    /** For a text that belongs to another form. */
+    leave() {
+      isForgotten = true;
     },
     forget() {
       isForgotten = true;
