@@ -155,6 +155,16 @@ test("pages whose answer was lost are not added a second time unasked", async ()
   expect(await addPage(4)).toMatchObject({ ok: true, pages: 5 });
 });
 
+test("pages that a colleague has added meanwhile are not replaced unasked", async () => {
+  const { dispatch, id, document, textsOf, pdf } = await startPages();
+  await dispatch("docs.replaceFile", { id, items: [{ kind: "pdf", path: pdf }] });
+  const rebuild = (existingCount: number) =>
+    dispatch("docs.replaceFilePages", { id, items: [{ kind: "pdf", path: pdf }], existingCount });
+  expect(await rebuild(3)).toMatchObject({ ok: false, existingCount: 4 });
+  expect(await textsOf(document)).toHaveLength(4);
+  expect(await rebuild(4)).toMatchObject({ ok: true, pages: 1 });
+});
+
 test("photos and copies of documents go with their group, the user's own files stay", async () => {
   const { dispatch, id, preview, photo, pdf } = await startPages();
   const items = [

@@ -40,7 +40,7 @@ type ServerDocument = Awaited<ReturnType<typeof requireServerDocument>>;
 type PageRequest = {
   id: number;
   items?: WantedPage[];
-  /** How many pages the user knows the document to have, where others are to follow them. */
+  /** How many pages the user knows the document to have. */
   existingCount?: number;
 };
 
@@ -86,9 +86,8 @@ export async function docsReplaceFile({ id, items, existingCount }: PageRequest)
   const { bytes, pageCount, session } = await downloadWithSession("docs.replaceFile", document);
   if (existingCount !== undefined && existingCount !== pageCount) {
     // The same pages may have arrived already, and only the answer was lost.
-    await showNewFile("docs.replaceFile", document.server_id);
-    const error = `Страниц в документе теперь ${pageCount}, а было ${existingCount}. Возможно, эти уже добавлены — проверьте документ, прежде чем добавлять их ещё раз.`;
-    return { ok: false, error, existingCount: pageCount };
+    const advice = "Возможно, эти уже добавлены — проверьте документ, прежде чем добавлять их ещё раз.";
+    return refuseOutdated(document, { existingCount, pageCount, advice });
   }
 
   const added = await mergePages.prepare(items);
@@ -136,7 +135,7 @@ export async function docsEditPagesPreview({ id }: { id: number }) {
 }
 
 /** Builds the document anew from the pages that the user has left, added and put in order. */
-export async function docsReplaceFilePages({ id, items }: PageRequest): Promise<PageChange> {
+export async function docsReplaceFilePages({ id, items, existingCount }: PageRequest): Promise<PageChange> {
   const document = await requireServerDocument(id);
   const { server_id: serverId } = document;
   const wanted = Array.isArray(items) ? items : [];
@@ -146,12 +145,27 @@ export async function docsReplaceFilePages({ id, items }: PageRequest): Promise<
   }
   const pages = await mergePages.prepare(wanted, { readsPhotos: true });
   if (pages.length === 0) return { ok: false, error: "нет страниц" };
+  const { pageCount } = await downloadPdf(document);
+  if (existingCount !== undefined && existingCount !== pageCount) {
+    const advice = "«Собрать заново» ещё раз заменит их все, «Отмена» оставит их.";
+    return refuseOutdated(document, { existingCount, pageCount, advice });
+  }
   const pdf = await pdfWriter.buildMergedPdf({ pages: pages.map(({ spec }) => spec) });
   await sendNewFile("docs.replaceFilePages", document, pdf);
   await withoutFailing("docs.replaceFilePages session rebuild", () =>
     scanRecords.replacePages(serverId, document.title, pages, pdf.length),
   );
   return { ok: true, pages: pages.length, serverId };
+}
+
+/** For a document that has got other pages since the user saw it. The next attempt knows of them. */
+async function refuseOutdated(
+  { server_id }: ServerDocument,
+  { existingCount, pageCount, advice }: { existingCount: number; pageCount: number; advice: string },
+): Promise<PageChange> {
+  await showNewFile("outdated pages", server_id);
+  const error = `Страниц в документе теперь ${pageCount}, а было ${existingCount}. ${advice}`;
+  return { ok: false, error, existingCount: pageCount };
 }
 
 /** For steps without which the document still has the pages of its file. */

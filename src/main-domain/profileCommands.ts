@@ -28,6 +28,7 @@ export async function profileGet() {
 
 /** The stored connection follows: with the old e-mail its next sign-in would fail. */
 export async function profileUpdate({ name, email }: { name?: string; email?: string }) {
+  if (name === undefined && email === undefined) return savrionClient.getProfile();
   const answer = await savrionClient.updateProfile({ name, email });
   const connection = await callConnection();
   if (connection) {

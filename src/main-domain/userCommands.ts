@@ -31,8 +31,9 @@ export async function usersGet({ userId }: { userId: UserId }) {
 
 type UserPatch = { userId: UserId; name?: string; email?: string; newPassword?: string };
 
-export async function usersPatch({ userId, name, email, newPassword }: UserPatch) {
-  return savrionClient.patchUser(userId, { name, email, newPassword });
+export async function usersPatch({ userId, ...changed }: UserPatch) {
+  if (Object.keys(changed).length === 0) return savrionClient.getUser(userId);
+  return savrionClient.patchUser(userId, changed);
 }
 
 export async function usersToggleActive({ userId }: { userId: UserId }) {

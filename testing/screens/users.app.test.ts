@@ -39,7 +39,7 @@ test("changes of a user take effect at once, and one's own row is not for them",
   await page.keyboard.press("Enter");
   await button(/Мария Орлова отключён/).waitFor();
   const change = running.service.log.findLast(({ method }) => method === "PATCH");
-  expect(JSON.parse(change?.body ?? "")).toEqual({ name: "Мария Орлова", email: "m.kuznetsova@example.org" });
+  expect(JSON.parse(change?.body ?? "")).toEqual({ name: "Мария Орлова" });
   expect(theUser("Мария Орлова").is_active).toBe(false);
 });
 

@@ -1,21 +1,25 @@
+import { useState } from "react";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Form } from "../kit/controls/Form.tsx";
 import { EmailField } from "../kit/EmailField.tsx";
 import { useFields } from "../kit/hooks/useFields.ts";
+import { changedFields } from "../kit/hooks/useRowEdit.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 
 export type AccountFields = { name: string; email: string };
 
-type Props = AccountFields & { onSaved: (fields: AccountFields) => void; onCancel: () => void };
+type Props = AccountFields & { onSaved: (changed: Partial<AccountFields>) => void; onCancel: () => void };
 
 export function AccountForm({ name, email, onSaved, onCancel }: Props) {
-  const { values, field } = useFields({ name, email });
+  const [before] = useState({ name, email });
+  const { values, field } = useFields(before);
   const { isBusy, error, submit } = useSubmit(async () => {
-    await callDomain("profile.update", values);
-    onSaved(values);
+    const changed = changedFields(values, before);
+    await callDomain("profile.update", changed);
+    onSaved(changed);
   });
 
   return (

@@ -12,7 +12,7 @@ import { roleLabel } from "./personText.ts";
 type Props = {
   user: UserResponse | undefined;
   error: string | null;
-  onSaved: (fields: AccountFields) => void;
+  onSaved: (changed: Partial<AccountFields>) => void;
 };
 
 export function AccountSection({ user, error, onSaved }: Props) {
@@ -39,10 +39,10 @@ function Account({ user, onSaved }: { user: UserResponse; onSaved: Props["onSave
       <AccountForm
         name={user.name ?? ""}
         email={user.email ?? ""}
-        onSaved={(fields) => {
+        onSaved={(changed) => {
           setIsEditing(false);
           setIsSaved(true);
-          onSaved(fields);
+          onSaved(changed);
         }}
         onCancel={() => setIsEditing(false)}
       />

@@ -68,7 +68,7 @@ const readProfile = () => callDomain("profile.get");
 
 function Account({ onSaved }: Pick<Props, "onSaved">) {
   const account = useLiveData(readProfile);
-  const [savedFields, setSavedFields] = useState<AccountFields | null>(null);
+  const [savedFields, setSavedFields] = useState<Partial<AccountFields>>({});
   const user = account.data && { ...account.data, ...savedFields };
 
   return (
@@ -77,8 +77,8 @@ function Account({ onSaved }: Pick<Props, "onSaved">) {
       <AccountSection
         user={user}
         error={account.error}
-        onSaved={(fields) => {
-          setSavedFields(fields);
+        onSaved={(changed) => {
+          setSavedFields({ ...savedFields, ...changed });
           onSaved();
         }}
       />

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import type { UserResponse } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { DoneLine } from "../kit/controls/DoneLine.tsx";
@@ -6,6 +7,7 @@ import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Form } from "../kit/controls/Form.tsx";
 import { EmailField } from "../kit/EmailField.tsx";
 import { useFields } from "../kit/hooks/useFields.ts";
+import { changedFields } from "../kit/hooks/useRowEdit.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
 
 type Props = {
@@ -14,13 +16,20 @@ type Props = {
   isBusy: boolean;
   isSaved: boolean;
   error: string | null;
-  onSave: (fields: { name: string; email: string; newPassword?: string }) => void;
+  /** Gets what was changed, and tells whether it was saved. */
+  onSave: (changed: { name?: string; email?: string; newPassword?: string }) => Promise<boolean>;
 };
 
 export function UserDataForm({ user, isBusy, isSaved, error, onSave }: Props) {
-  const { values, field } = useFields({ name: user.name ?? "", email: user.email ?? "", newPassword: "" });
+  const [saved, setSaved] = useState({ name: user.name ?? "", email: user.email ?? "", newPassword: "" });
+  const { values, field } = useFields(saved);
+
+  async function save() {
+    if (await onSave(changedFields(values, saved))) setSaved({ ...values, newPassword: "" });
+  }
+
   return (
-    <Form onSubmit={() => onSave({ ...values, newPassword: values.newPassword || undefined })}>
+    <Form onSubmit={save}>
       <h3>Данные и пароль</h3>
       <Field label="Имя">
         <TextInput {...field("name")} />
