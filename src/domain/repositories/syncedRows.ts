@@ -3,6 +3,7 @@ import { insertRow } from "../db/insertRow.ts";
 import type { OpenDb } from "../db/OpenDb.ts";
 import { updateRow } from "../db/updateRow.ts";
 import { changedAtMs } from "../utils/compareByUpdatedAt.ts";
+import { changedFields } from "./changedFields.ts";
 
 /** The columns of every table whose rows the server has, too. */
 export type SyncedRow = {
@@ -55,6 +56,8 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
   openDb: OpenDb,
   { name: table, rowName, fields, fromServer, dependents }: Table<FromServer>,
 ) {
+  const changed = changedFields(table);
+
   async function change<Result>(task: (db: SQLiteDatabase) => Promise<Result>) {
     const db = await openDb();
     return db.withTransactionAsync(() => task(db));
@@ -75,6 +78,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
     for (const [dependent, column] of dependents) {
       await db.runAsync(`DELETE FROM ${dependent} WHERE ${column} = ?`, [id]);
     }
+    await changed.forget(db, id);
     await db.runAsync(`DELETE FROM ${table} WHERE id = ?`, [id]);
   }
 
@@ -171,9 +175,17 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
           ([field, value]) => fields.includes(field) && value !== undefined,
         );
         const values: Columns = Object.fromEntries(given);
+        await changed.note(db, row, Object.keys(values));
         await updateRow(db, table, id, { ...values, updated_at: laterThan(row), sync_state: "pending_push" });
         return { ...row, ...values };
       });
+    },
+
+    /** The part of a row that has to be sent: the rest may be older here than what others have written. */
+    async getChanges(row: Row) {
+      const names = await changed.get(await openDb(), row.id);
+      const isSent = (name: string) => (names?.length ? names : fields).includes(name);
+      return Object.fromEntries(Object.entries(row).filter(([name]) => isSent(name))) as Partial<Row>;
     },
 
     /** Marks the row for deletion on the server. One that never got there is gone at once. */

@@ -9,7 +9,10 @@ type Needs = SyncNeeds & { conferences: ConferenceRepository; client: SavrionCli
 
 export type ConferenceSync = ReturnType<typeof createConferenceSync>;
 
-/** An update replaces the whole conference on the server, so it always carries all that the user can write. */
+/**
+ * An update replaces the whole conference on the server, so it always carries all that the user can write. What was not
+ * changed here goes back as it stands there.
+ */
 export function createConferenceSync({ conferences, client, ...needs }: Needs) {
   return entitySync(needs, {
     type: "conference",
@@ -39,9 +42,21 @@ export function createConferenceSync({ conferences, client, ...needs }: Needs) {
     if (recordings) await conferences.replaceRecordings(id, recordings);
   }
 
-  async function updateOnServer(serverId: number, conference: ConferenceRow) {
+  async function updateOnServer(
+    serverId: number,
+    changes: Partial<ConferenceRow>,
+    conference: ConferenceRow,
+  ) {
+    const { notify_on_start = conference.notify_on_start === 1, ...current } =
+      await client.getConference(serverId);
+    const fields = fieldsOf({
+      ...conference,
+      ...current,
+      notify_on_start: notify_on_start ? 1 : 0,
+      ...changes,
+    });
     const logout_url = await computeLogoutUrl(conference);
-    return client.updateConference(serverId, { ...fieldsOf(conference), logout_url });
+    return client.updateConference(serverId, { ...fields, logout_url });
   }
 
   async function createOnServer(conference: ConferenceRow) {

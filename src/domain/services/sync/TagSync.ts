@@ -18,7 +18,7 @@ export function createTagSync({ tags, client, ...needs }: Needs) {
     nameOf: ({ name }) => name,
     getPage: client.getTags,
     deleteOnServer: client.deleteTag,
-    updateOnServer: (serverId, { name, description }) => client.updateTag(serverId, { name, description }),
+    updateOnServer: client.updateTag,
     createOnServer,
     tagLinks: {
       links: {

@@ -73,7 +73,10 @@ test.each(KINDS)(
     const sent = async () => {
       const asked = service.log.length;
       await push().catch(() => {});
-      return service.log.slice(asked).filter(({ path }) => path.includes(`/api/${kind}`));
+      // A conference is read on its own before it is replaced.
+      const isMeant = ({ method, path }: { method: string; path: string }) =>
+        path.includes(`/api/${kind}${method === "GET" ? "?" : ""}`);
+      return service.log.slice(asked).filter(isMeant);
     };
 
     service.switches.push({ match: "GET", times: 1, status: 500 });
@@ -87,6 +90,19 @@ test.each(KINDS)(
     expect(await sent()).toMatchObject([{ method: isWrite }]);
   },
 );
+
+test.each(KINDS)("of %s only that is sent which was changed here", async (kind) => {
+  const { group, goToDay, push, change, onServer, titles } = await startPulled(kind);
+  goToDay(1);
+  const text = kind === "articles" ? "content" : "description";
+  const row = Object.assign(onServer("Смета"), { [text]: "На 2027 год", updated_at: timeOfChange(group) });
+  goToDay(2);
+  // This computer has not heard of it yet.
+  await change("Смета", "Смета моя");
+  await push();
+  expect((await titles()).onServer).toContain("Смета моя");
+  expect(row).toMatchObject({ [text]: "На 2027 год" });
+});
 
 test.each(KINDS)("%s whose ids a restored server has given to others are not sent, and go", async (kind) => {
   const { group, goToDay, push, change, remove, onServer, titles } = await startPulled(kind);

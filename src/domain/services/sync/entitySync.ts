@@ -31,7 +31,7 @@ export type SyncedEntity<Row extends SyncedRow, FromServer extends ServerRow> = 
   getPage: (request: PageRequest) => Promise<ListPage<FromServer>>;
   deleteOnServer: (serverId: number, row: Row) => Promise<unknown>;
   /** Answers the row as the server has it now. */
-  updateOnServer: (serverId: number, row: Row) => Promise<FromServer>;
+  updateOnServer: (serverId: number, changes: Partial<Row>, row: Row) => Promise<FromServer>;
   /** Answers the server's row. Without it, rows that the server doesn't know are left alone. */
   createOnServer?: (row: Row) => Promise<FromServer>;
   /** For a row that was changed later here: takes what the server alone decides. */

@@ -71,7 +71,8 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
       const { server_id } = row;
       if (server_id === null) continue;
       try {
-        await send(row, () => entity.updateOnServer(server_id, row));
+        const changes = await rows.getChanges(row);
+        await send(row, () => entity.updateOnServer(server_id, changes, row));
         counts.updated += 1;
       } catch (error) {
         if (await isGone(error, entity.getPage)) await remove(row.id);
