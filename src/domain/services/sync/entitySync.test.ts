@@ -117,25 +117,31 @@ test.each(KINDS)("%s whose ids a restored server has given to others are not sen
   expect(await titles()).toEqual({ here: all, onServer: all });
 });
 
-test("what the server has refused for long goes out with the next sync, and holds up no save until then", async () => {
-  const { group, service, goToDay, pull, push, change, onServer } = await startPulled("articles");
-  const { id } = onServer("Смета");
-  service.switches.push({ match: `PATCH /g/sales/api/articles/${id}`, status: 422, times: 2 });
-  await change("Смета", "Смета моя");
-  await push();
-  goToDay(1);
-  await change("План", "План мой");
-  const asked = service.log.length;
-  await push();
-  expect(service.log.slice(asked)).toMatchObject([{ method: "PATCH" }]);
-  expect(group.articles).toMatchObject([{ title: "Смета" }, { title: "План мой" }, { title: "Отчёт" }]);
+test.each([422, 500])(
+  "a row that the server answers with %i holds up no other, and once it has waited goes out with the next sync",
+  async (status) => {
+    const { group, service, goToDay, pull, push, change, onServer } = await startPulled("articles");
+    const { id } = onServer("Смета");
+    service.switches.push({ match: `PATCH /g/sales/api/articles/${id}`, status, times: 2 });
+    await change("Смета", "Смета моя");
+    await change("Отчёт", "Отчёт мой");
+    await push();
+    goToDay(1);
+    await change("План", "План мой");
+    await push();
+    expect(group.articles).toMatchObject([{ title: "Смета" }, { title: "План мой" }, { title: "Отчёт мой" }]);
+    const asked = service.log.length;
+    await change("План мой", "План");
+    await push();
+    expect(service.log.slice(asked)).toMatchObject([{ method: "PATCH" }]);
 
-  for (const title of ["Смета", "Смета моя"]) {
-    await pull();
-    await push({ isListed: true });
-    expect(group.articles[0]).toMatchObject({ title });
-  }
-});
+    for (const title of ["Смета", "Смета моя"]) {
+      await pull();
+      await push({ isListed: true });
+      expect(group.articles[0]).toMatchObject({ title });
+    }
+  },
+);
 
 test.each([
   { sent: "at once", days: 0, left: ["План", "Смета моя"] },

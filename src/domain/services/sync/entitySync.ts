@@ -91,9 +91,8 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
     // The list tells what became of a row whose answer was lost, and what others have done while one was waiting here.
     const hasUnanswered = (await syncMap.getUnanswered(type)).length > 0;
     const waiting = isListed ? [] : await rows.getLongUnsent();
-    const isListNeeded = hasUnanswered || !waiting.every(refusals.has);
-    if (isListNeeded) await pull();
-    const leftOut = new Set(isListNeeded ? [] : waiting.map(({ id }) => id));
+    const leftOut = new Set(waiting.filter(refusals.has).map(({ id }) => id));
+    if (hasUnanswered || leftOut.size < waiting.length) await pull();
     const { hasRestored, ...result } = await pushRows(needs, entity, { storeAnswer, refusals, leftOut });
     if (hasRestored) await pull();
     return result;

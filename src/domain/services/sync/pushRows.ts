@@ -16,8 +16,8 @@ type Tools<FromServer> = {
 };
 
 /**
- * Sends what the user has done: deletions, changes, new rows and their tags. One refused row doesn't hold up the others;
- * any other failure ends the push, and the rest waits for the next.
+ * Sends what the user has done: deletions, changes, new rows and their tags. One row that the server refuses, or fails at,
+ * doesn't hold up the others; any other failure ends the push, and the rest waits for the next.
  */
 export async function pushRows<Row extends SyncedRow, FromServer extends ServerRow>(
   { syncLog, syncMap, transaction }: SyncNeeds,
@@ -77,6 +77,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
       } catch (error) {
         if (await isGone(error, entity.getPage)) await remove(row.id);
         else await refuse(row, error);
+        if (mayHaveStored(error)) continue;
       }
       await syncMap.forgetSent(type, [row]);
     }
@@ -92,6 +93,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
         counts.created += 1;
       } catch (error) {
         await refuse(row, error);
+        if (mayHaveStored(error)) continue;
       }
       await syncMap.forgetSent(type, [row]);
     }
@@ -119,19 +121,30 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
     hasRemoved = true;
   }
 
+  /** The others go on without a row at which the server fails. Throws what would happen to them, too. */
   async function refuse(row: Row, error: unknown) {
-    await reject(row.id, error);
+    // Whoever gives the list is not at fault in general.
+    if (error instanceof ServerError) await entity.getPage({ page: 1, limit: 1 });
+    else if (!isRefusal(error)) throw error;
+    await takeNote(row.id, error);
     refusals.add(row);
   }
 
   /** Takes note of a refusal, and throws any other failure. */
   async function reject(id: number, error: unknown) {
     if (!isRefusal(error)) throw error;
+    await takeNote(id, error);
+  }
+
+  async function takeNote(id: number, { message: reason }: Error) {
     const row = await rows.getById(id);
-    if (row) rejections.set(id, { name: entity.nameOf(row), reason: error.message });
-    console.warn(`[${logName}] refused:`, error.message);
+    if (row) rejections.set(id, { name: entity.nameOf(row), reason });
+    console.warn(`[${logName}] refused:`, reason);
   }
 }
+
+/** A server that has failed need not have failed at once. */
+const mayHaveStored = (error: unknown) => error instanceof ServerError;
 
 /** A server that took the row names it. */
 function confirmed<FromServer extends ServerRow>(answer: FromServer) {
