@@ -100,7 +100,7 @@ test("two windows with the same form keep a text each", async () => {
   const other = await opening;
   await other.getByRole("button", { name: "Новая статья" }).click();
   await other.getByLabel("Содержание").fill("Из другого окна");
-  await other.waitForTimeout(1500);
+  await other.waitForFunction(() => JSON.stringify(localStorage).includes("Из другого окна"));
 
   await button("Статьи").click();
   await button("Новая статья").click();
