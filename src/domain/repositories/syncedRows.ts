@@ -3,7 +3,7 @@ import { insertRow } from "../db/insertRow.ts";
 import type { OpenDb } from "../db/OpenDb.ts";
 import { updateRow } from "../db/updateRow.ts";
 import { changedAtMs } from "../utils/compareByUpdatedAt.ts";
-import { changedFields } from "./changedFields.ts";
+import { changedFields, markOf } from "./changedFields.ts";
 
 /** The columns of every table whose rows the server has, too. */
 export type SyncedRow = {
@@ -183,9 +183,21 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
 
     /** The part of a row that has to be sent: the rest may be older here than what others have written. */
     async getChanges(row: Row) {
-      const names = await changed.get(await openDb(), row.id);
-      const isSent = (name: string) => (names?.length ? names : fields).includes(name);
+      const known = await changed.get(await openDb(), row.id);
+      const isSent = (name: string) => (known?.size ? known.has(name) : fields.includes(name));
       return Object.fromEntries(Object.entries(row).filter(([name]) => isSent(name))) as Partial<Row>;
+    },
+
+    /** What was changed here of an unsent row and is on the server as it was before: others have changed only the rest. */
+    async getUndisputed(id: number, serverRow: FromServer) {
+      const db = await openDb();
+      const known = await changed.get(db, id);
+      const there = new Map(Object.entries(fromServer(serverRow)));
+      const isUndisputed = ([name]: [string, unknown]) =>
+        known?.has(name) && (there.get(name) === undefined || markOf(there.get(name)) === known.get(name));
+      return Object.fromEntries(
+        Object.entries((await first(db, id)) ?? {}).filter(isUndisputed),
+      ) as Partial<Row>;
     },
 
     /** Marks the row for deletion on the server. One that never got there is gone at once. */

@@ -91,18 +91,25 @@ test.each(KINDS)(
   },
 );
 
-test.each(KINDS)("of %s only that is sent which was changed here", async (kind) => {
-  const { group, goToDay, push, change, onServer, titles } = await startPulled(kind);
-  goToDay(1);
-  const text = kind === "articles" ? "content" : "description";
-  const row = Object.assign(onServer("Смета"), { [text]: "На 2027 год", updated_at: timeOfChange(group) });
-  goToDay(2);
-  // This computer has not heard of it yet.
-  await change("Смета", "Смета моя");
-  await push();
-  expect((await titles()).onServer).toContain("Смета моя");
-  expect(row).toMatchObject({ [text]: "На 2027 год" });
-});
+test.each(KINDS)(
+  "of %s both remain, what was changed here and what others have written beside it",
+  async (kind) => {
+    const { group, goToDay, push, change, onServer, titles } = await startPulled(kind);
+    const text = kind === "articles" ? "content" : "description";
+    const write = (title: string) =>
+      Object.assign(onServer(title), { [text]: "На 2027 год", updated_at: timeOfChange(group) });
+    await change("План", "План мой");
+    goToDay(1);
+    const rows = [write("План"), write("Смета")];
+    goToDay(2);
+    // This computer has not heard of the others yet.
+    await change("Смета", "Смета моя");
+    await push();
+    const all = ["Отчёт", "План мой", "Смета моя"];
+    expect(await titles()).toEqual({ here: all, onServer: all });
+    expect(rows).toMatchObject([{ [text]: "На 2027 год" }, { [text]: "На 2027 год" }]);
+  },
+);
 
 test.each(KINDS)("%s whose ids a restored server has given to others are not sent, and go", async (kind) => {
   const { group, goToDay, push, change, remove, onServer, titles } = await startPulled(kind);

@@ -25,7 +25,7 @@ export type SyncedEntity<Row extends SyncedRow, FromServer extends ServerRow> = 
   type: MappedType;
   /** Begins the lines in the console. */
   logName: string;
-  rows: ListedRows & Omit<SyncedRows<Row, FromServer>, "insertPending" | "update" | keyof ListedRows>;
+  rows: ListedRows & Omit<SyncedRows<Row, FromServer>, "insertPending" | keyof ListedRows>;
   nameOf: (row: Row) => string;
 
   getPage: (request: PageRequest) => Promise<ListPage<FromServer>>;

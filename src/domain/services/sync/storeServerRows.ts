@@ -18,6 +18,8 @@ type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
     | "removeOthers"
     | "markSynced"
     | "markSentBefore"
+    | "getUndisputed"
+    | "update"
     | "softDelete"
   >;
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
@@ -30,7 +32,10 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
 ) {
   const { type, syncMap, rows, takeServerFields, tombstones } = needs;
 
-  /** For a row that the server lists: the side that changed it last wins. Null for one that was deleted meanwhile. */
+  /**
+   * For a row that the server lists: the side that changed it last wins, but for what the other has changed alone. Null
+   * for one that was deleted meanwhile.
+   */
   async function storeListed(serverRow: FromServer): Promise<Outcome | null> {
     if (tombstones?.has(serverRow)) return null;
     // Without a uuid, nothing would tell the next time that the row is here already.
@@ -49,7 +54,10 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
       await storeAnswer(sent, serverRow);
       return "updated";
     }
-    await store(serverRow);
+    const isUnsent = version?.sync_state === "pending_push";
+    const undisputed = isUnsent ? await rows.getUndisputed(version.id, serverRow) : {};
+    const id = await store(serverRow);
+    if (Object.keys(undisputed).length > 0) await rows.update(id, undisputed);
     return version ? "updated" : "new";
   }
 
