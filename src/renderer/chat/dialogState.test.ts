@@ -55,8 +55,20 @@ test("a question that has not reached the server is shown once when it is asked 
   expect(textsOf(after(opened, asked, begun, asked, begun))).toEqual(["Какие риски?", "Какие риски?"]);
 });
 
-test("a list read while a question is on its way does not take it off the screen", () => {
+test("a list read while a question is on its way neither takes it off the screen nor doubles it", () => {
   expect(textsOf(after(opened, asked, begun, opened))).toEqual(["Какие риски?"]);
+
+  const row = (id: number, role: MessageRow["role"], content: string) =>
+    ({ id, role, content }) as MessageRow;
+  const before = [row(1, "user", "Какие риски?"), row(2, "assistant", "Брак")];
+  const late = [...before, row(3, "user", "Какие риски?"), row(4, "assistant", "Из остановленного")];
+  const list = (messages: MessageRow[]): DialogChange => ({
+    kind: "opened",
+    payload: { dialog: null, messages },
+  });
+  const texts = (...changes: DialogChange[]) => textsOf(after(list(before), asked, begun, ...changes));
+  expect(texts(list(before))).toEqual(["Какие риски?", "Брак", "Какие риски?"]);
+  expect(texts(list(late))).toEqual(late.map(({ content }) => content));
 });
 
 test("a question that was asked just now gets its time and its server id; what came from elsewhere waits", () => {

@@ -184,9 +184,12 @@ function withStored({ messages, earlierCount }: DialogState, stored: DialogEnd) 
 const lastQuestion = (messages: DialogState["messages"]) =>
   messages?.findLast(({ role }) => role === "user")?.content;
 
-/** A list that was read just before lacks the question of the moment. */
-function withQuestion(read: readonly ShownMessage[], { messages, isStreaming }: DialogState) {
-  const asked = messages?.at(-1);
-  const isMissing = isStreaming && asked?.role === "user" && read.at(-1)?.role !== "user";
-  return isMissing ? [...read, asked] : read;
+/** A list that was read just before lacks the question of the moment, which has no id yet when it was not read either. */
+function withQuestion(read: readonly ShownMessage[], { messages = [], isStreaming }: DialogState) {
+  const asked = messages.at(-1);
+  if (!isStreaming || asked?.role !== "user") return read;
+  const last = read.findLast(({ role }) => role === "user");
+  const isNew = !messages.some(({ id }) => id === last?.id);
+  const isRead = asked.id === undefined ? isNew && last?.content === asked.content : last?.id === asked.id;
+  return isRead ? read : [...read, asked];
 }
