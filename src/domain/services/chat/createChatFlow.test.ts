@@ -446,13 +446,18 @@ test("a question stands once, whether it was lost on its way or only nobody hear
   const { startDialog, service } = await startAssistant();
   const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
   // The first question comes without a session, and is not stored.
-  for (const question of [QUESTION, "И с кем он?"]) {
+  for (const question of [QUESTION, "И с кем он?", "А кто везёт?"]) {
     group.scripts.push(ROADS.streamed as Script);
     service.switches.push({ match: "/messages", times: 1, fault: "drop-in-header" });
-    await send(question);
+    if (question === "А кто везёт?") service.switches.push({ match: "/dialogs/", times: 1, delayMs: 300 });
+    const sending = send(question);
+    await expect.poll(rowsOnServer).toContain(question);
+    // The last one is pulled before it is looked for.
+    await rowsHere();
+    await sending;
     await expect.poll(() => kinds().at(-1)).toBe("done");
   }
-  const expected = [QUESTION, ANSWER, "И с кем он?", ANSWER];
+  const expected = [QUESTION, ANSWER, "И с кем он?", ANSWER, "А кто везёт?", ANSWER];
   expect(rowsOnServer()).toEqual(expected);
   expect(await rowsHere()).toEqual(expected);
 });

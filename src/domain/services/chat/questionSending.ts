@@ -149,15 +149,17 @@ export function questionSending(
   }
 
   /** When nobody has answered, the question may stand there all the same. */
-  async function postOnce({ dialogServerId, question: content }: Answer) {
+  async function postOnce({ dialogServerId, question: content, questionRowId }: Answer) {
     const add = () => client.addDialogMessage(dialogServerId, { role: "user", content });
     try {
       return await add();
     } catch (error) {
       if (statusOf(error) !== undefined) throw error;
       const last = (await client.getDialog(dialogServerId)).messages?.at(-1);
-      const isThere = last?.role === "user" && last.content.trim() === content;
-      return isThere && !(await messages.getByServerId(last.id)) ? last : await add();
+      if (last?.role !== "user" || last.content.trim() !== content) return await add();
+      // Somebody may have opened the dialog meanwhile, which has named the row of this question.
+      const row = await messages.getByServerId(last.id);
+      return !row || row.id === questionRowId ? last : await add();
     }
   }
 
