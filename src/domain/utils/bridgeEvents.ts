@@ -70,6 +70,8 @@ export type ChatEvents = {
   error: AnswerEvent & { message: string; soft?: boolean; passes?: true; question?: string };
   /** Without `dialogId` there was nothing to stop. */
   stopped: Partial<AnswerEvent> & { partialText: string; userCancelled: true };
+  /** The server has messages that are not here yet. */
+  "messages-changed": AnswerEvent;
   "orphan-deleted": AnswerEvent & { dialogServerId: ServerId; serverId: ServerId };
   "orphan-fixed": AnswerEvent & { dialogServerId: ServerId };
 };

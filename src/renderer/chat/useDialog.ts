@@ -74,7 +74,7 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
     if (change.kind === "token") return answer.add(change.payload.text);
     if (change.kind === "streaming-start") answer.clear();
     if (["dialogs-updated", "done", "stopped"].includes(change.kind)) describe();
-    if (change.kind === "orphan-fixed" || change.kind === "orphan-deleted") reload();
+    if (["messages-changed", "orphan-fixed", "orphan-deleted"].includes(change.kind)) reload();
     dispatch(change);
     onChange(change);
   });

@@ -7,7 +7,7 @@ import type { SavrionClient } from "../client/SavrionClient.ts";
 import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { ActiveJobStore } from "./ActiveJobStore.ts";
 import type { Answer } from "./Answer.ts";
-import { answersTo, isLike } from "./answersTo.ts";
+import { answersBehind, answersTo, findOwn, isPartOf, isWholeOf, openQuestions } from "./answersTo.ts";
 import type { GraphRagClient } from "./GraphRagClient.ts";
 import type { OrphanWatcher } from "./OrphanWatcher.ts";
 
@@ -20,6 +20,9 @@ export type ChatFlowNeeds = {
   orphanWatcher: OrphanWatcher;
   emit: Emit<ChatEvents>;
 };
+
+/** So long does an answer wait for one to an earlier question when nobody can tell them apart. Both can be read meanwhile. */
+const LATE_MS = 5 * 60_000;
 
 /**
  * The answers that are on their way, whichever groups they are for, and what is known of those before them. A question
@@ -89,18 +92,26 @@ export class AnswersInFlight {
   }
 
   /**
-   * Which message of its dialog on the server an answer is that no stream brings to its end. The server may also have
-   * stored there what it had of a stopped answer to another question.
+   * Which message of its dialog on the server an answer is that no stream brings to its end. The server may also store
+   * there what it had of a stopped answer, or the answer to a question that somebody has asked elsewhere.
    */
   findIn(messages: ServiceMessage[], answer: Answer) {
-    const answers = answersTo(answer, messages);
-    const before = this.#ended.get(keyOf(answer));
-    const isRest = ({ content }: ServiceMessage) =>
-      before?.isStopped && before.question !== answer.question && isLike(content, before.text.serverText);
-    return (
-      answers.findLast(({ content }) => isLike(content, answer.text.serverText)) ??
-      answers.findLast((message) => !isRest(message))
+    const read = answer.text.serverText;
+    const all = answersBehind(answer, messages);
+    const known = findOwn(answer, all) ?? all.findLast(({ content }) => isWholeOf(content, read));
+    if (known) return known;
+
+    const open = openQuestions(answer, messages, LATE_MS);
+    return answersTo(answer, messages).findLast(
+      ({ content }) => !open.some((question) => this.#canAnswer(content, question, answer)),
     );
+  }
+
+  /** Whether a text may be the answer to an earlier question. To the same one it would do as well. */
+  #canAnswer(text: string, { id, content }: ServiceMessage, { group, question }: Answer) {
+    const stopped = this.#orphanWatcher.findStopped(group, id);
+    if (!stopped) return content !== question;
+    return stopped.jobId !== null && isPartOf(text, stopped.text.serverText);
   }
 
   /** Clears up after the server, which may still write something of a stopped answer into the dialog. */

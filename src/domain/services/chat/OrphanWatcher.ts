@@ -1,12 +1,11 @@
 import type { MessageRepository } from "../../repositories/MessageRepository.ts";
-import { comparableAnswer } from "../../utils/answerTexts.ts";
 import { markStopped } from "../../utils/chat.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError, statusOf } from "../../utils/serviceErrors.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import type { Answer } from "./Answer.ts";
-import { answersTo, isLike } from "./answersTo.ts";
+import { answersTo, findOwn, isLike, openQuestions } from "./answersTo.ts";
 
 type Needs = {
   client: Pick<SavrionClient, "getDialog" | "deleteDialogMessage">;
@@ -32,15 +31,20 @@ const FAST_INTERVAL_MS = 5000;
 const FAST_PHASE_MS = 120_000;
 const SLOW_INTERVAL_MS = 30_000;
 const MAX_LIFETIME_MS = 15 * 60_000;
+/** So long can an answer be paused, and go on elsewhere. */
+const OPEN_MS = 24 * 60 * 60_000;
 
 /**
  * Removes what the server still writes into a dialog after the user has stopped an answer: it notices late, and stores
  * the rest of the answer or another one. Only what comes behind the stopped question, or beside the answer to the next one
- * from here, is ever touched: somebody may want any other message.
+ * from here, is ever touched: somebody may want any other message. Nothing at all is while an earlier question, which
+ * nobody has stopped here, can still get its answer there.
  */
 export class OrphanWatcher {
   readonly #client: Needs["client"];
   readonly #messages: Needs["messages"];
+  /** By group and question. */
+  readonly #stopped = new Map<string, Answer>();
   #watch: Watch | null = null;
   #timer: NodeJS.Timeout | undefined;
 
@@ -61,6 +65,7 @@ export class OrphanWatcher {
       baselineId: null,
     };
     this.#watch = watch;
+    this.#stopped.set(keyOf(answer.group, answer.questionId), answer);
     // The first look tries again.
     this.#prime(watch).catch(() => {});
     this.#lookLater(watch);
@@ -69,6 +74,11 @@ export class OrphanWatcher {
   stop() {
     clearTimeout(this.#timer);
     this.#watch = null;
+  }
+
+  /** The answer to a question of the group that was stopped here, so that nobody wants what the server has of it. */
+  findStopped(group: string | null, questionId: number) {
+    return this.#stopped.get(keyOf(group, questionId));
   }
 
   /**
@@ -116,6 +126,8 @@ export class OrphanWatcher {
     const last = watch.getLast();
     // A question that the server has failed to store has no place in the dialog.
     if (!last?.questionId) return;
+    const isWaiting = ({ id }: ServiceMessage) => !this.findStopped(last.group, id);
+    if (openQuestions(last, messages, OPEN_MS).some(isWaiting)) return;
     const answers = answersTo(last, messages);
     if (last !== watch.answer) await this.#clearBeside(watch, last, answers);
     else await this.#clearBehind(watch, answers);
@@ -196,15 +208,7 @@ export class OrphanWatcher {
   }
 }
 
-/** Which message an answer is that came from here. */
-function findOwn({ result }: Answer, answers: ServiceMessage[]) {
-  const { id, trace_id, content = "" } = result ?? {};
-  const text = comparableAnswer(content);
-  return (
-    answers.find((message) => message.id === id || (trace_id && message.trace_id === trace_id)) ??
-    answers.find((message) => comparableAnswer(message.content) === text)
-  );
-}
+const keyOf = (group: string | null, questionId: number | null) => `${group} ${questionId}`;
 
 /** Nothing will change by asking again. */
 const isFinal = (error: unknown) => error instanceof AuthError || [403, 404].includes(statusOf(error) ?? 0);

@@ -125,6 +125,8 @@ export function answerControl(
     return flow.inTurn(async () => {
       const running = flow.find(dialogId);
       if (running) {
+        // Somebody has gone on with it elsewhere, and there is nothing to ask about.
+        if (running.pause && (await hasAnswer(dialogId))) resume(running);
         replay(running);
         return true;
       }
@@ -139,6 +141,11 @@ export function answerControl(
       answer.isCommandRunning = false;
       return true;
     });
+  }
+
+  async function hasAnswer(dialogId: number) {
+    const { newest } = await messages.getNewest(dialogId, 1);
+    return newest[0]?.role === "assistant";
   }
 
   async function findAgain(dialogId: number, dialogServerId: number) {
@@ -165,7 +172,8 @@ export function answerControl(
 
   /** For a screen that has seen nothing of the answer yet. */
   function replay(answer: Answer) {
-    const { lastStatus, trouble, text, sourcesSynced: sources, planChapters: chapters, pause } = answer;
+    const { lastStatus, trouble, text, sourcesSynced: sources, planChapters: chapters } = answer;
+    const pause = answer.isResuming ? null : answer.pause;
     answer.emit("streaming-start", {});
     answer.showStatus(lastStatus ?? "Генерируем ответ…");
     if (trouble) answer.showTrouble(trouble);

@@ -11,7 +11,7 @@ import type { ServiceMessage } from "../client/dialogs.ts";
 import type { Answer } from "./Answer.ts";
 import type { AnswersInFlight, ChatFlowNeeds } from "./AnswersInFlight.ts";
 import type { AnswerProgress, AnswerStreamDone, AnswerStreamEvent } from "./answerEvents.ts";
-import { isLike } from "./answersTo.ts";
+import { answersBehind, findOwn, isLike } from "./answersTo.ts";
 import { createChatPoller } from "./createChatPoller.ts";
 import { storeAnswer } from "./storeAnswer.ts";
 
@@ -146,10 +146,18 @@ export function answerStreaming(
   /** For an answer that comes into its dialog without a stream. */
   function watchDialog(answer: Answer) {
     if (answer.poller) return;
+    let count = 0;
     answer.poller = createChatPoller(client);
     answer.poller.start({
       dialogServerId: answer.dialogServerId,
-      findAnswer: (messages) => flow.findIn(messages, answer),
+      findAnswer(messages) {
+        const found = flow.findIn(messages, answer);
+        const { length } = answersBehind(answer, messages);
+        // Nobody can tell yet what has come, but it can be read.
+        if (!found && length > count) answer.emit("messages-changed", {});
+        count = length;
+        return found;
+      },
       baselineCount: answer.baselineMsgCount,
       onStatus(label) {
         const isLast = label === "Генерация ответа";
@@ -175,6 +183,7 @@ export function answerStreaming(
 
   /** What was pieced together here can have a hole, which the server's copy has not. It may be stored a little later. */
   async function finishWhole(answer: Answer, done: AnswerStreamDone) {
+    answer.result = { trace_id: done.traceId };
     for (const waitMs of [0, STORING_MS]) {
       await delay(waitMs);
       try {
@@ -265,9 +274,10 @@ function editPhaseLabel(phase: string, { round }: AnswerStreamEvent) {
   return phase === "edit_result" ? "Правки готовы — собираем ответ…" : "Правим документ…";
 }
 
-/** What begins as it was read is the answer for certain; the server may have left others there. */
-function knownBy({ text }: Answer, { id, content }: ServiceMessage) {
-  return isLike(content, text.serverText) ? { id } : null;
+/** What begins as it was read, or has its trace, is the answer for certain; the server may have left others there. */
+function knownBy(answer: Answer, found: ServiceMessage) {
+  const isCertain = Boolean(findOwn(answer, [found])) || isLike(found.content, answer.text.serverText);
+  return isCertain ? { id: found.id } : null;
 }
 
 /** The server may finish the answer all the same. */

@@ -212,7 +212,8 @@ test("a paused answer goes on, also when the first try fails", async () => {
 });
 
 /** Somebody has pressed «Генерировать» or «Отмена», and the run has gone on without this computer. */
-test.each<{ how: string; press: "resumePaused" | "cancelPaused"; isLost?: boolean }>([
+test.each<{ how: string; press: "resumePaused" | "cancelPaused" | "open"; isLost?: boolean }>([
+  { how: "in a browser", press: "open" },
   { how: "in a browser", press: "resumePaused" },
   { how: "in a browser", press: "cancelPaused" },
   { how: "here, though nobody heard of it", press: "resumePaused", isLost: true },
@@ -220,7 +221,7 @@ test.each<{ how: string; press: "resumePaused" | "cancelPaused"; isLost?: boolea
 ])("a paused answer that went on $how stays, whole and once, after $press", async ({ press, isLost }) => {
   shortenWaits();
   const { startDialog, service, chatFlow, deletions } = await startAssistant();
-  const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+  const { group, send, open, kinds, rowsHere, rowsOnServer } = await startDialog();
   group.scripts.push(
     (job) => job.pause(),
     (job) => void job.store(ANSWER),
@@ -233,8 +234,13 @@ test.each<{ how: string; press: "resumePaused" | "cancelPaused"; isLost?: boolea
   } else resumeRun(group.jobs[0] ?? expect.unreachable());
   expect(rowsOnServer()).toEqual([QUESTION, ANSWER]);
 
-  await chatFlow[press]();
-  await expect.poll(kinds).toContain(press === "resumePaused" ? "done" : "stopped");
+  if (press === "open") {
+    await rowsHere();
+    await open();
+  } else await chatFlow[press]();
+  await expect.poll(kinds).toContain(press === "cancelPaused" ? "stopped" : "done");
+  // Nobody is asked once more whether it shall go on.
+  expect(kinds().filter((kind) => kind === "paused")).toHaveLength(isLost ? 2 : 1);
   await setTimeout(500);
   expect(await rowsHere()).toEqual([QUESTION, ANSWER]);
   expect(rowsOnServer()).toEqual([QUESTION, ANSWER]);
@@ -388,6 +394,7 @@ test.each([
   { begun: "По складу", rest: "По складу сведений нет.", isBroken: false },
   { begun: STOCK, rest: STOCK, isBroken: false },
   { begun: STOCK, rest: STOCK, isBroken: true },
+  { begun: "По складу", rest: "По складу сведений нет.", isBroken: true },
 ])(
   "$rest stored after a stop goes from beside the next answer, its stream being broken: $isBroken",
   async (late) => {
@@ -421,6 +428,35 @@ test.each([
     expect(deletions()).toBe(1);
     const stopped = `${late.begun}\n\n${CANCEL_MARKER}`;
     expect(await rowsHere()).toEqual(["Что на складе?", stopped, QUESTION, ANSWER]);
+  },
+);
+
+test.each(["broken", "stopped"])(
+  "the answer to a question from elsewhere, which comes behind one that was %s, stays and is not taken for its answer",
+  async (end) => {
+    shortenWaits();
+    const { startDialog, chatFlow, deletions } = await startAssistant();
+    const { group, dialog, send, kinds, eventsHere, rowsOnServer } = await startDialog();
+    addMessage(group, dialog, { role: "user", content: "Что на складе?" });
+    group.scripts.push(async (job) => {
+      tell(job, BEGINNING);
+      if (end === "stopped") return job.wait(60_000);
+      job.cut();
+      // It can be read at once.
+      await expect.poll(kinds).toContain("messages-changed");
+      job.store(ANSWER);
+    });
+    await send();
+    await expect.poll(kinds).toContain("token");
+    if (end === "stopped") await chatFlow.stop();
+    await setTimeout(200);
+    addMessage(group, dialog, { role: "assistant", content: STOCK });
+    if (end === "broken") {
+      await expect.poll(kinds).toContain("done");
+      expect(eventsHere().at(-1)?.payload).toMatchObject({ message: { content: ANSWER } });
+    } else await setTimeout(500);
+    expect(rowsOnServer().slice(0, 3)).toEqual(["Что на складе?", QUESTION, STOCK]);
+    expect(deletions()).toBe(0);
   },
 );
 
