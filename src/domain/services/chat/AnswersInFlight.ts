@@ -22,7 +22,7 @@ export type ChatFlowNeeds = {
 };
 
 /** So long does an answer wait for one to an earlier question when nobody can tell them apart. Both can be read meanwhile. */
-const LATE_MS = 5 * 60_000;
+const LATE_MS = 3 * 60_000;
 
 /**
  * The answers that are on their way, whichever groups they are for, and what is known of those before them. A question
@@ -110,8 +110,10 @@ export class AnswersInFlight {
   /** Whether a text may be the answer to an earlier question. To the same one it would do as well. */
   #canAnswer(text: string, { id, content }: ServiceMessage, { group, question }: Answer) {
     const stopped = this.#orphanWatcher.findStopped(group, id);
-    if (!stopped) return content !== question;
-    return stopped.jobId !== null && isPartOf(text, stopped.text.serverText);
+    // It was stopped before the server heard of it.
+    if (stopped?.jobId === null) return false;
+    const read = stopped?.text.serverText;
+    return read ? isPartOf(text, read) : content !== question;
   }
 
   /** Clears up after the server, which may still write something of a stopped answer into the dialog. */
