@@ -1,8 +1,8 @@
 import { spellNumbers } from "./spellNumbers.ts";
 
 const TABLE_ROW = /^[^\S\n]*\|(.*)\|[^\S\n]*$/gm;
-/** The end of a line without a mark, before an empty line or an item of a list. */
-const UNMARKED_END = /(?<=[\p{L}\p{N}%₽»")][*_`]*)[^\S\n]*\n(?=\s*(?:\n|[-*+•]\s|\d+\.\s))/gu;
+/** The end of a line without a mark, before an empty line, an item of a list or, as in an address, a capital. */
+const UNMARKED_END = /(?<=[\p{L}\p{N}%₽»")][*_`]*)[^\S\n]*\n(?=\s*(?:\n|[-*+•]\s|\d+\.\s|[*_«"]*\p{Lu}))/gu;
 
 /** What stays of a text with Markdown when somebody reads it aloud; code blocks are left out. */
 export function sanitizeTtsText(text: string) {

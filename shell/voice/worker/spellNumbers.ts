@@ -28,7 +28,7 @@ const ABBREVIATIONS = new Map([
   ["млрд", BILLION],
 ]);
 /** With its full stop, unless a sentence ends there. */
-const ABBREVIATION = /\s*(₽|%|(?<!\p{L})(?:руб|тыс|млн|млрд)(?!\p{L}))(?:\.(?=,|\s[а-яё₽]))?/gu;
+const ABBREVIATION = /\s*(₽|%|(?<!\p{L})(?:руб|тыс|млн|млрд)(?!\p{L}))(?:\.(?=[,;)]|\s[а-яё₽(—–]))?/gu;
 
 const COUNTED = [RUBLE, PERCENT, THOUSAND, MILLION, BILLION];
 const BLANK = "[^\\S\\n]";
