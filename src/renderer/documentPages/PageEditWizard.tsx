@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { failureText } from "../../domain/utils/humanizeError.ts";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
-import { useSubmit } from "../kit/hooks/useSubmit.ts";
+import { useCommands } from "../kit/hooks/useCommands.ts";
 import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
 import { createPagePictures } from "./createPagePictures.ts";
 import { DocumentMergeModal } from "./DocumentMergeModal.tsx";
@@ -37,7 +37,9 @@ export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Pr
   const count = pages.length;
   const setPages = (changed: PageList["pages"]) => setList({ pages: changed, leftOut });
 
-  const replacing = useSubmit(async () => {
+  const { running, error, run } = useCommands<"replace" | "add">();
+
+  async function replaceFile() {
     const command = mode === "edit" ? "docs.replaceFilePages" : "docs.replaceFile";
     const answer = await callDomain(command, { id, items: wantedPages(pages), existingCount });
     if (!answer.ok) {
@@ -50,14 +52,14 @@ export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Pr
     const next =
       mode === "edit" ? "Прежний вариант — в «Истории версий»." : "ИИ обрабатывает документ в фоне.";
     onReplaced(`Страниц стало ${answer.pages}. ${next}`);
-  });
+  }
 
-  const adding = useSubmit(async () => {
+  async function addFiles() {
     const files = await pickFiles();
     if (files.length === 0) return;
     const added = layOut(await callDomain("docs.previewMerge", { files }));
     setList((old) => joinLists(old, added));
-  });
+  }
 
   function removePage(index: number) {
     if (count > 1) setPages(pages.toSpliced(index, 1));
@@ -86,13 +88,13 @@ export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Pr
         confirmLabel={
           mode === "edit" ? `Собрать заново (${count} стр.)` : `Добавить страницы (${count} новых)`
         }
-        busy={replacing.isBusy}
-        addingFiles={adding.isBusy}
-        error={replacing.error ?? adding.error}
+        busy={running.has("replace")}
+        addingFiles={running.has("add")}
+        error={error}
         onReorder={(from, to) => setPages(movePage(pages, from, to))}
         onRotate={(index) => setPages(turnPage(pages, index))}
         onRemove={removePage}
-        onAddFiles={adding.submit}
+        onAddFiles={() => run("add", addFiles)}
         onConfirm={() => setIsAsking(true)}
         onCancel={onClose}
       >
@@ -105,7 +107,7 @@ export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Pr
         onCancel={() => setIsAsking(false)}
         onConfirm={() => {
           setIsAsking(false);
-          replacing.submit();
+          run("replace", replaceFile);
         }}
       />
     </>

@@ -43,7 +43,7 @@ export function MyDocumentsScreen({ activeGroup, onBack, onOpenDocument, ...ways
       </ScreenHeader>
       <ListTools error={opener.error}>
         <span className="my-documents-about note">Созданные и открытые на этом компьютере</span>
-        <Button busy={refresh.isBusy} busyLabel="Обновляем…" onClick={refresh.submit}>
+        <Button icon="refreshCw" busy={refresh.isBusy} busyLabel="Обновляем…" onClick={refresh.submit}>
           Обновить
         </Button>
       </ListTools>
