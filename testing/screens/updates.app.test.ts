@@ -142,17 +142,27 @@ test("what was downloaded is not taken for a newer offer", async () => {
   await expect.poll(() => count(page, "updates.download")).toBe(1);
 });
 
-test("what becomes of an update is in sight, however low the window", async () => {
+test("an update is in sight, however low the window, and hides nothing above it", async () => {
   const cachedUser = { id: 1, name: "Анна", email: "a@example.org", is_admin: true, role: "Администратор" };
-  const page = await openHub(
-    { ...offer(134), downloading: true },
-    { authStatus: { data: { groups: [GROUP], hasCookie: true, cachedUser } } },
-  );
+  const page = await openHub(offer(134), {
+    authStatus: { data: { groups: [GROUP], hasCookie: true, cachedUser } },
+  });
   await button(page, "Пользователи").waitFor();
-  for (const height of [800, 600, 500]) {
-    await page.setViewportSize({ width: 1280, height });
-    const line = await page.getByText("Скачиваем…").boundingBox();
-    expect((line?.y ?? height) + (line?.height ?? 0)).toBeLessThan(height);
+  const edgesOf = (words: string | RegExp) =>
+    page.getByText(words).evaluate((line) => {
+      const { top, bottom } = line.getBoundingClientRect();
+      return { top, bottom };
+    });
+  for (const [width, height] of [
+    [1280, 800],
+    [900, 600],
+    [720, 560],
+    [680, 500],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    expect((await edgesOf("Доступна сборка 134 — обновить")).bottom).toBeLessThan(height);
+    if (height < 560) continue;
+    expect((await edgesOf("Администратор")).bottom).toBeLessThanOrEqual((await edgesOf(/^0\.2\.3/)).top);
   }
 });
 
