@@ -49,7 +49,8 @@ test("a scan is called what stands on it, another file what the user writes, and
   const scanTitle = () => page.getByLabel(/скан\.pdf/).inputValue();
   await expect.poll(scanTitle, { timeout: 60_000 }).toMatch(/^товарная накладная/i);
   await page.keyboard.press("Enter");
-  await page.getByText("Загружено: 2 документов.").waitFor();
+  // There it moves no row, neither when it comes nor when it goes.
+  await page.locator(".rows-head").getByText("Загружено: 2 документов.").waitFor();
   expect(titles()).toEqual(expect.arrayContaining(["Склад, звонок", expect.stringMatching(/^товарная/i)]));
 }, 120_000);
 

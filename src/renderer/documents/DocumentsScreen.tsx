@@ -101,7 +101,13 @@ export function DocumentsScreen({
   }
 
   const error = useNewestError([...actions.errors, opener.error], list.data);
-  const refreshLine = <RefreshLine {...list.server} isEmpty={list.isEmpty} />;
+  const passingNote = openNote ?? notice;
+  // The rows would move under the hand for a note that goes by itself.
+  const state = passingNote ? (
+    <LineNote>{passingNote}</LineNote>
+  ) : (
+    <RefreshLine {...list.server} isEmpty={list.isEmpty} />
+  );
   return (
     <div className="screen listing documents-screen">
       <ScreenHeader
@@ -151,7 +157,6 @@ export function DocumentsScreen({
         </Button>
       </DocumentTools>
       <div className="document-notes">
-        {notice && <LineNote>{notice}</LineNote>}
         {exporting.note && (
           <LineNote icon="download" closeLabel="Скрыть статус экспорта" onClose={exporting.dismiss}>
             {exporting.note}
@@ -162,14 +167,13 @@ export function DocumentsScreen({
             {importing.note}
           </LineNote>
         )}
-        {openNote && <LineNote>{openNote}</LineNote>}
         {actions.massNote && (
           <LineNote icon="info" onClose={() => actions.setMassNote(null)}>
             {actions.massNote}
           </LineNote>
         )}
       </div>
-      <DocumentListState {...query} list={list} head={refreshLine}>
+      <DocumentListState {...query} list={list} head={state}>
         {(rows) => (
           <DocumentsListPanel
             {...rows}
@@ -191,7 +195,7 @@ export function DocumentsScreen({
                   canStop={isAdmin}
                   onMassExport={exportSelected}
                 />
-                {refreshLine}
+                {state}
               </>
             }
           />
