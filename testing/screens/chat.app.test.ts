@@ -54,6 +54,10 @@ test("an answer grows under its question and can be stopped; both stay when the 
   await expect.poll(messages).toEqual([...question, "Сроки\n\nСемь дней,\nесли"]);
   expect(await findAccessFaults(page)).toEqual([]);
 
+  await page.setViewportSize({ width: 680, height: 500 });
+  const place = await button("Стоп").boundingBox();
+  expect(place && place.x + place.width).toBeLessThan(680);
+  await page.setViewportSize({ width: 1280, height: 800 });
   await button("Стоп").click();
   const stopped = [...question, "Сроки\n\nСемь дней,\nесли\n\n[отменено пользователем]"];
   await expect.poll(messages).toEqual(stopped);
