@@ -30,6 +30,8 @@ export class ShellSitePage implements SitePage {
   readonly opened: Promise<BrowserTab>;
   /** The last press has opened a window. */
   #hasServed = false;
+  /** Our question lies over the page. */
+  #isAsking = false;
 
   constructor(window: ShellWindow<ShellSitePage>, opening: Promise<BrowserTab>, services: SiteServices) {
     this.#window = window;
@@ -65,16 +67,22 @@ export class ShellSitePage implements SitePage {
 
   async ask(question: SiteQuestion) {
     const tab = await this.opened;
-    const contextId = await within(ANSWER_LIMIT_MS, shellWorldOf(tab), SILENCE);
-    // One that was minimised comes back without the keys.
-    this.#window.show();
-    this.#window.focus();
-    const answer = evaluate(tab.session, questionScript(question), contextId);
-    for (;;) {
-      const given = await Promise.race([answer, sleep(LOOK_MS, null)]);
-      if (given !== null) return String(given);
-      const look = evaluate(tab.session, "canAnswer()", contextId);
-      if (!(await within(HANG_LIMIT_MS, look, SILENCE))) throw new Error("The page hides the question");
+    this.#isAsking = true;
+    refuseDialog(tab.session);
+    try {
+      const contextId = await within(ANSWER_LIMIT_MS, shellWorldOf(tab), SILENCE);
+      // One that was minimised comes back without the keys.
+      this.#window.show();
+      this.#window.focus();
+      const answer = evaluate(tab.session, questionScript(question), contextId);
+      for (;;) {
+        const given = await Promise.race([answer, sleep(LOOK_MS, null)]);
+        if (given !== null) return String(given);
+        const look = evaluate(tab.session, "canAnswer()", contextId);
+        if (!(await within(HANG_LIMIT_MS, look, SILENCE))) throw new Error("The page hides the question");
+      }
+    } finally {
+      this.#isAsking = false;
     }
   }
 
@@ -141,7 +149,11 @@ export class ShellSitePage implements SitePage {
       if (frameId === targetId) isLeaving = false;
     });
     session.on("Page.javascriptDialogOpening", ({ type }) => {
-      if (type !== "beforeunload") return;
+      if (type !== "beforeunload") {
+        // It would lie over the question, and the page stands still meanwhile.
+        if (this.#isAsking) refuseDialog(session);
+        return;
+      }
       const accept = isLeaving || this.#window.permitsClose();
       session.post("Page.handleJavaScriptDialog", { accept });
       if (!accept) this.#window.stayOpen();
@@ -178,6 +190,11 @@ export class ShellSitePage implements SitePage {
   #permitsGoingTo(url: string) {
     return this.#events.permits("navigation-started", (prevent) => ({ url, prevent }));
   }
+}
+
+/** Closes the page's own dialog, if there is one, as its user would who chooses nothing. */
+function refuseDialog(session: DevToolsSession) {
+  session.post("Page.handleJavaScriptDialog", { accept: false });
 }
 
 /** Among our own scripts, where the page's changes to what a browser offers have no effect. */

@@ -152,6 +152,17 @@ test("a minimised window comes up to ask", async () => {
   expect(await answer).toBe("stay");
 });
 
+test("what a page asks by itself gives way to a question", async () => {
+  await open(
+    "setTimeout(() => { confirm('Завершить?'); setInterval(() => alert('Связь потеряна'), 2000); }, 500);",
+  );
+  await sleep(1500);
+  const answer = ask();
+  await sleep(4000);
+  hand("key", "Return");
+  expect(await answer).toBe("stay");
+});
+
 test("a page gets one window for each press of a key or the mouse, and none without", async () => {
   const requested = () => app.output().match(/window requested .*/g) ?? [];
   frameAttack = "setInterval(() => open('/frame'), 5);";
