@@ -1,5 +1,3 @@
-import { setGlobalProxyFromEnv } from "node:http";
-
 /**
  * Sends every `fetch` and `WebSocket` of this process through the proxy that the system's variables name. This computer
  * itself is never reached through one.
@@ -12,7 +10,8 @@ export function followSystemProxy(variables = process.env) {
     return address && !address.includes("://") ? `http://${address}` : address;
   };
   try {
-    setGlobalProxyFromEnv({
+    // An import would load all that the runtime has for the network, long before anybody asks for something there.
+    process.getBuiltinModule("node:http").setGlobalProxyFromEnv({
       HTTPS_PROXY: addressOf("HTTPS_PROXY"),
       HTTP_PROXY: addressOf("HTTP_PROXY"),
       NO_PROXY: [read("NO_PROXY"), "localhost", "127.0.0.1", "[::1]"].filter(Boolean).join(),

@@ -7,7 +7,7 @@ import type { DownloadedUpdate } from "../../src/domain/services/updates/UpdateT
 import { isSameBuild, toBuildNumber } from "../../src/domain/utils/appVersions.ts";
 import type { Emit, UpdateEvents, UpdateManifest } from "../../src/domain/utils/bridgeEvents.ts";
 import { errorMessage } from "../../src/domain/utils/errorMessage.ts";
-import { failureText, isCertificateRefused } from "../../src/domain/utils/humanizeError.ts";
+import { failureText, isBarred } from "../../src/domain/utils/humanizeError.ts";
 import { isDiskFull } from "../../src/domain/utils/isDiskFull.ts";
 import { resolveUpdateFileUrl } from "../../src/domain/utils/updateHostGuard.ts";
 import { removeIfPossible } from "./applyUpdate.ts";
@@ -243,7 +243,7 @@ function humanDownloadError(error: Error) {
   }
   const [, status] = /^download HTTP (\d+)$/.exec(message) ?? [];
   if (status) return `Сервер обновлений вернул ошибку (${status}). Попробуйте позже.`;
-  if (isCertificateRefused(error)) return failureText(error);
+  if (isBarred(error)) return failureText(error);
   // So `fetch` tells of a server that is not reached and of a connection that breaks.
   const isConnection = /fetch failed|ENOTFOUND|ECONNREFUSED|EAI_AGAIN|ETIMEDOUT|network/i.test(message);
   if (error instanceof TypeError || isConnection) {

@@ -4,7 +4,7 @@ import { isGavPending } from "../domain/services/documents/extractProcessing.ts"
 import { renameLocalFileCache } from "../domain/services/documents/renameLocalFileCache.ts";
 import { decodeText } from "../domain/utils/decodeText.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { isCertificateRefused } from "../domain/utils/humanizeError.ts";
+import { isBarred } from "../domain/utils/humanizeError.ts";
 import { AuthError, isNotFound, statusOf } from "../domain/utils/serviceErrors.ts";
 import { callWebAddress } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
@@ -166,7 +166,7 @@ async function explainingLostServer<Answer>(save: () => Promise<Answer>) {
   try {
     return await save();
   } catch (error) {
-    if (statusOf(error) !== undefined || isCertificateRefused(error)) throw error;
+    if (statusOf(error) !== undefined || isBarred(error)) throw error;
     const text = "Не удалось сохранить: нет связи с сервером. Проверьте подключение и попробуйте ещё раз.";
     throw new Error(text, { cause: error });
   }

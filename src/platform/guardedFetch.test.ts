@@ -1,4 +1,7 @@
+import { once } from "node:events";
 import { readFileSync } from "node:fs";
+import { createServer, setGlobalProxyFromEnv } from "node:http";
+import type { AddressInfo } from "node:net";
 import { setDefaultCACertificates } from "node:tls";
 import { expect, onTestFinished, test } from "vitest";
 import { startService } from "../../testing/service/startService.ts";
@@ -60,4 +63,20 @@ test("a certificate that nobody vouches for is named as the reason", async () =>
   setDefaultCACertificates([]);
   const reason = "certificate refused (UNABLE_TO_VERIFY_LEAF_SIGNATURE)";
   await expect(guardedFetch(service.origin)).rejects.toThrow(new TypeError(reason));
+});
+
+test("a proxy that lets nothing through is named as the reason", async () => {
+  const proxy = createServer().on("connect", (_request, client) =>
+    client.end("HTTP/1.1 407 Proxy Authentication Required\r\nProxy-Authenticate: Basic\r\n\r\n"),
+  );
+  proxy.listen(0, "127.0.0.1");
+  await once(proxy, "listening");
+  const { port } = proxy.address() as AddressInfo;
+  const forgetProxy = setGlobalProxyFromEnv({ HTTPS_PROXY: `http://127.0.0.1:${port}` });
+  onTestFinished(() => {
+    forgetProxy();
+    proxy.close();
+  });
+  const reason = new TypeError("proxy answered with 407");
+  await expect(guardedFetch("https://korvan.example")).rejects.toThrow(reason);
 });

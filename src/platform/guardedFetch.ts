@@ -33,7 +33,7 @@ export async function guardedFetch(url: string, request: GuardedRequest = {}): P
       ...parts,
       ...(typeof body === "function" ? streamed(body) : { body }),
       redirect: "manual",
-    }).catch(failNamingCertificate);
+    }).catch(failNamingReason);
     const target = targetOf(response, url);
     if (!target) return response;
 
@@ -47,10 +47,12 @@ export async function guardedFetch(url: string, request: GuardedRequest = {}): P
   }
 }
 
-/** `fetch` says the same of a certificate that it refuses and of a server that is down. */
-function failNamingCertificate(error: unknown): never {
-  const { code } = ((error as Error | null)?.cause ?? {}) as { code?: string };
-  throw /CERT|SIGNATURE/.test(code ?? "") ? new TypeError(`certificate refused (${code})`) : error;
+/** `fetch` says the same of a server that is down, of a certificate that it refuses and of a proxy that refuses it. */
+function failNamingReason(error: unknown): never {
+  const { code = "", cause } = ((error as Error | null)?.cause ?? {}) as { code?: string; cause?: Error };
+  if (/CERT|SIGNATURE/.test(code)) throw new TypeError(`certificate refused (${code})`);
+  const [, status] = /^Proxy response \((\d+)\)/.exec(cause?.message ?? "") ?? [];
+  throw status ? new TypeError(`proxy answered with ${status}`) : error;
 }
 
 /** The types are those of browsers, whose `fetch` takes no bytes that are made while it sends. */

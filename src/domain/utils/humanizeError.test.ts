@@ -5,6 +5,7 @@ import { AuthError, NetworkError } from "./serviceErrors.ts";
 const NO_CONNECTION = "Нет соединения с сервером — проверьте интернет и попробуйте ещё раз";
 const CERTIFICATE_REFUSED =
   "Сертификат сервера не принят — проверьте дату и время на компьютере; если они верны, обратитесь к администратору сети";
+const PROXY_REFUSED = "Прокси-сервер вашей сети не пропускает Korvan — обратитесь к администратору сети";
 const TIMED_OUT = "Сервер не ответил вовремя — проверьте соединение и попробуйте ещё раз";
 const NOT_FOUND = "Не найдено на сервере — возможно, удалено. Обновите список и попробуйте ещё раз";
 const FAILED = "Сервер недоступен или ошибся — попробуйте ещё раз через минуту";
@@ -18,6 +19,8 @@ test.each([
   ["network error: fetch failed", NO_CONNECTION],
   [new NetworkError("Network error: certificate refused (CERT_HAS_EXPIRED)"), CERTIFICATE_REFUSED],
   [new NetworkError("Download failed: certificate refused (CERT_NOT_YET_VALID)"), CERTIFICATE_REFUSED],
+  [new NetworkError("Network error: proxy answered with 407"), PROXY_REFUSED],
+  [new NetworkError("Network error: proxy answered with 502"), NO_CONNECTION],
   ["Request timed out after 10000ms: https://korvan.example/g/sales/api/tags", TIMED_OUT],
   [
     "Error invoking remote method 'domain'",

@@ -3,11 +3,14 @@ import { isDiskFull } from "./isDiskFull.ts";
 export const NO_CONNECTION = "Нет соединения с сервером — проверьте интернет и попробуйте ещё раз";
 const CERTIFICATE_REFUSED =
   "Сертификат сервера не принят — проверьте дату и время на компьютере; если они верны, обратитесь к администратору сети";
+const PROXY_REFUSED = "Прокси-сервер вашей сети не пропускает Korvan — обратитесь к администратору сети";
 const SESSION_ENDED = "Сессия истекла — войдите в группу заново";
 const SERVER_FAILED = "Сервер недоступен или ошибся — попробуйте ещё раз через минуту";
 const UNKNOWN_FAILURE = "Что-то пошло не так — попробуйте ещё раз; если повторится, перезапустите программу";
 
 const REFUSED_CERTIFICATE = /\bcertificate refused \(/;
+/** Of one that reaches no server the user reads as of a lost connection. */
+const REFUSED_BY_PROXY = /\bproxy answered with 4/;
 
 /** Technical messages and what they mean; the first that fits counts. */
 const MEANINGS: [RegExp, string][] = [
@@ -16,6 +19,7 @@ const MEANINGS: [RegExp, string][] = [
     "Запись по этой ссылке не найдена — возможно, она удалена или ещё обрабатывается",
   ],
   [REFUSED_CERTIFICATE, CERTIFICATE_REFUSED],
+  [REFUSED_BY_PROXY, PROXY_REFUSED],
   [/^Network error:|^fetch failed$/i, NO_CONNECTION],
   [/^manifest |^Unexpected (token|end of JSON)|: сервер недоступен, попробуйте позже$/, SERVER_FAILED],
   [/^Request timed out/i, "Сервер не ответил вовремя — проверьте соединение и попробуйте ещё раз"],
@@ -66,8 +70,9 @@ export function failureText(error: unknown) {
   return (error instanceof Error && KINDS[error.name]) || UNKNOWN_FAILURE;
 }
 
-/** Whether the server was there, but could not show who it is. */
-export const isCertificateRefused = (error: unknown) => REFUSED_CERTIFICATE.test(messageOf(error));
+/** Whether the network works, but something keeps us from the server that goes by no waiting. */
+export const isBarred = (error: unknown) =>
+  [REFUSED_CERTIFICATE, REFUSED_BY_PROXY].some((reason) => reason.test(messageOf(error)));
 
 /** Of such a failure the user reads general words only, so whoever looks for its cause needs the log. */
 export const isUnexplained = (error: unknown) => failureText(error) === UNKNOWN_FAILURE;
