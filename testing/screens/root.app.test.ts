@@ -134,6 +134,16 @@ test("while a switch runs the old screens take no input; a failed one gives them
   expect(await other.title()).toBe("Korvan — sales — Главная");
 });
 
+test("a link that comes while the window changes its group is followed once it has", async () => {
+  const page = await openWindow({ switchGroup: { data: true, delayMs: 1000 } });
+  await answer(page, { authStatus: status("logistika") });
+  await switchGroup(page, "logistika");
+  await emit(page, "onDeepLink", "korvan://documents?group=sales");
+  await expect.poll(() => calls(page, "switchGroup")).toBe(2);
+  await answer(page, { authStatus: status("sales") });
+  await expect.poll(() => page.title()).toBe("Korvan — sales — Документы");
+});
+
 test("a window whose group is gone shows that and none of its screens", async () => {
   const page = await openWindow(
     { loginActive: { data: { user: null } } },

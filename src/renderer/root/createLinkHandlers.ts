@@ -42,7 +42,8 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
   }
 
   async function openRoute(route: DeepLinkRoute) {
-    if (workspace.get().phase !== "hub") {
+    const { phase, isSwitching } = workspace.get();
+    if (phase !== "hub" || isSwitching) {
       workspace.change((old) => ({ ...old, pendingRoute: route }));
       return;
     }

@@ -22,7 +22,7 @@ const RETRY_MS = 30_000;
 
 /** Starts the window and follows what happens around it. */
 export function useWindowEvents({ session, navigation, links, tabNews }: Controllers, workspace: Workspace) {
-  const { phase, tabs } = workspace;
+  const { phase, isSwitching, tabs } = workspace;
   const { activeTabId } = tabs;
 
   useEffect(() => {
@@ -51,8 +51,8 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
   }, [session, links, tabNews]);
 
   useEffect(() => {
-    if (phase === "hub") links.openPendingRoute();
-  }, [phase, links]);
+    if (phase === "hub" && !isSwitching) links.openPendingRoute();
+  }, [phase, isSwitching, links]);
 
   useEffect(() => tabNews.tellEntityOf(activeTabId), [tabNews, activeTabId]);
   useEffect(() => tabNews.settleBadges(tabs), [tabNews, tabs]);

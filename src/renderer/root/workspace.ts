@@ -42,7 +42,7 @@ export type Workspace = {
   tabs: TabsState;
   /** What the main window showed last of the groups that are not active. */
   tabSets: Record<string, TabsState>;
-  /** Where a link or a notification leads, kept until the hub phase. */
+  /** Where a link or a notification leads, kept until the hub phase and the end of a switch. */
   pendingRoute: DeepLinkRoute | null;
   /** The invitation that is being joined. */
   joinLink: string | null;
