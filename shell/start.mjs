@@ -27,4 +27,9 @@ for (const stream of [process.stdout, process.stderr]) stream.on("error", () => 
 const { LOCALAPPDATA, XDG_CACHE_HOME } = process.env;
 enableCompileCache(join(LOCALAPPDATA || XDG_CACHE_HOME || join(homedir(), ".cache"), "korvan"));
 await import("./launch.ts");
+if (process.env.NODE_USE_SYSTEM_CA !== "1") {
+  // Windows lets no process begin anew in its own place. Reading them holds up this one, but the browser starts meanwhile.
+  const { getCACertificates, setDefaultCACertificates } = process.getBuiltinModule("node:tls");
+  setDefaultCACertificates([...getCACertificates(), ...getCACertificates("system")]);
+}
 await import("./main.ts");

@@ -37,7 +37,13 @@ test("everything comes through the company's proxy, whose authority only the sys
   onTestFinished(() => service.stop());
   const proxy = await startProxy(service.origin);
   await using app = await startApp({
-    env: { SSL_CERT_FILE: service.caFile, HTTPS_PROXY: proxy.address, NO_PROXY: undefined },
+    env: {
+      SSL_CERT_FILE: service.caFile,
+      HTTPS_PROXY: proxy.address,
+      NO_PROXY: undefined,
+      // A link starts the application without the commands of the project.
+      NODE_USE_SYSTEM_CA: undefined,
+    },
   });
   const call = (command: string, payload?: unknown) =>
     app.mainPage.evaluate(([name, value]) => window.desktop.domain(name, value), [command, payload] as const);

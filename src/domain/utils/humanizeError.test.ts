@@ -20,7 +20,7 @@ test.each([
   [new NetworkError("Network error: certificate refused (CERT_HAS_EXPIRED)"), CERTIFICATE_REFUSED],
   [new NetworkError("Download failed: certificate refused (CERT_NOT_YET_VALID)"), CERTIFICATE_REFUSED],
   [new NetworkError("Network error: proxy answered with 407"), PROXY_REFUSED],
-  [new NetworkError("Network error: proxy answered with 502"), NO_CONNECTION],
+  ["proxy answered with 502", NO_CONNECTION],
   ["Request timed out after 10000ms: https://korvan.example/g/sales/api/tags", TIMED_OUT],
   [
     "Error invoking remote method 'domain'",
