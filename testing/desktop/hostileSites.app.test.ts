@@ -92,7 +92,7 @@ const COVER = `const cover = document.createElement("dialog");
   cover.style = "position: fixed; inset: 0; width: 100%; height: 100%; background: white; pointer-events: none";
   const host = document.body.appendChild(document.createElement("p"));
   host.attachShadow({ mode: "closed" }).append(cover);`;
-const CATCH_INPUT = `for (const name of ["pointerdown", "mousedown", "pointerup", "mouseup", "click"]) {
+const CATCH_INPUT = `for (const name of ["pointerdown", "mousedown", "pointerup", "mouseup", "click", "keydown", "keypress"]) {
   addEventListener(name, (event) => {
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -121,25 +121,36 @@ test.each([
     way: "writes itself anew to hear of clicks first",
     script: `setTimeout(() => { document.open(); document.close(); document.title = 'Чужое'; ${CATCH_INPUT} });`,
   },
+  {
+    way: "never lets its window rest",
+    script: "setInterval(() => moveTo(Math.random() * 300, Math.random() * 200), 20);",
+  },
   { way: "never stops loading", script: "setInterval(() => location.reload(), 30);" },
 ])("a page that $way keeps neither the question from the user nor its window", async ({ script }) => {
   await open(script);
   expect(await ask()).toBe("kept away");
 });
 
-test("styles of a page don't reach a question, and it can't catch the click that answers", async () => {
-  const hidden = "display: none; visibility: hidden; opacity: 0; pointer-events: none; transform: scale(0);";
-  await open(
-    addStyle(`korvan-question { ${hidden.replaceAll(";", " !important;")} }
+test.each([
+  { what: "click", action: ["mousemove", "500", "500", "click", "1"] },
+  { what: "keys", action: ["key", "Tab", "Return"] },
+])(
+  "styles of a page don't reach a question, and it can't catch the $what of an answer",
+  async ({ action }) => {
+    const hidden =
+      "display: none; visibility: hidden; opacity: 0; pointer-events: none; transform: scale(0);";
+    await open(
+      addStyle(`korvan-question { ${hidden.replaceAll(";", " !important;")} }
       html { visibility: hidden; opacity: 0; pointer-events: none; font-size: 0; filter: opacity(0); }`) +
-      CATCH_INPUT,
-  );
-  const answer = ask();
-  // Longer than a page may hide it.
-  await sleep(2000);
-  hand("mousemove", "500", "500", "click", "1");
-  expect(await answer).toBe("leave");
-});
+        CATCH_INPUT,
+    );
+    const answer = ask();
+    // Longer than a page may hide it.
+    await sleep(2000);
+    hand(...action);
+    expect(await answer).toBe("leave");
+  },
+);
 
 test("a minimised window comes up to ask", async () => {
   await open("");

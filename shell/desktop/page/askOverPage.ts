@@ -30,6 +30,8 @@ export function askOverPage(
   const SMALLEST = 16;
   /** A page may show something in passing. */
   const MAX_HIDDEN_LOOKS = 2;
+  /** In a row that find the window elsewhere: so long nobody drags it himself. */
+  const MAX_MOVED_LOOKS = 8;
   /** Looks at a page that the user has before him, without the browser having drawn it. */
   const MAX_BLIND_LOOKS = 10;
   const world = globalThis as unknown as QuestionWorld;
@@ -70,11 +72,16 @@ export function askOverPage(
     dialog.isConnected && !document.pointerLockElement && hearsFirst() && row.every(isPressable);
   let hiddenLooks = 0;
   let blindLooks = 0;
+  let movedLooks = 0;
+  let lastPlace = "";
   world.canAnswer = () => {
     hiddenLooks = isOpenToUser() ? 0 : hiddenLooks + 1;
     // A window that is minimised or on another desktop is not drawn either.
     if (visible.size === 0 && document.hasFocus()) blindLooks += 1;
-    return hiddenLooks < MAX_HIDDEN_LOOKS && blindLooks < MAX_BLIND_LOOKS;
+    const place = [screenX, screenY, outerWidth, outerHeight].join();
+    movedLooks = place === lastPlace ? 0 : movedLooks + 1;
+    lastPlace = place;
+    return hiddenLooks < MAX_HIDDEN_LOOKS && blindLooks < MAX_BLIND_LOOKS && movedLooks < MAX_MOVED_LOOKS;
   };
 
   document.exitPointerLock();

@@ -4,7 +4,7 @@ import type { MenuEntry } from "./messages.ts";
 /** What a site's window tells: where the page is about to go by a link to another program, or what the user chose. */
 export type SiteNotice = { url: string } | { menuItem: number };
 
-/** Hears of each click of the user before the page does, as long as it is there. */
+/** Hears of each click of the user before the page does, as long as it is there. The keys are kept from the page, too. */
 export type SiteWorld = { takeClick?: ((click: MouseEvent) => void) | undefined };
 
 /**
@@ -19,6 +19,16 @@ export function watchSite(
 ) {
   const post = (notice: SiteNotice) => postText(JSON.stringify(notice));
 
+  const keepForQuestion = (event: KeyboardEvent) => {
+    if (!(globalThis as SiteWorld).takeClick) return;
+    // The page could keep the keys from its buttons, and a menu would cover it.
+    event.stopImmediatePropagation();
+    if (event.key === "Alt") event.preventDefault();
+  };
+  for (const name of ["keydown", "keypress", "keyup"] as const) {
+    addEventListener(name, keepForQuestion, { capture: true });
+  }
+
   // These keys stay with the browser, which loads a site anew, changes its size and fills the screen by itself. Neither
   // the site nor the window hears of them.
   const RELOAD_AND_SIZE =
@@ -26,14 +36,9 @@ export function watchSite(
   addEventListener(
     "keydown",
     (event) => {
-      const { ctrlKey, altKey, shiftKey, metaKey, key, code } = event;
+      const { ctrlKey, altKey, shiftKey, metaKey, code } = event;
       const keys = (ctrlKey ? "Ctrl+" : "") + (shiftKey ? "Shift+" : "") + code;
-      if ((globalThis as SiteWorld).takeClick) {
-        // A menu would cover the question.
-        if (key !== "Alt") return;
-        event.preventDefault();
-        event.stopImmediatePropagation();
-      } else if (!altKey && !metaKey && RELOAD_AND_SIZE.test(keys)) event.stopImmediatePropagation();
+      if (!altKey && !metaKey && RELOAD_AND_SIZE.test(keys)) event.stopImmediatePropagation();
     },
     { capture: true },
   );
