@@ -28,7 +28,8 @@ const { LOCALAPPDATA, XDG_CACHE_HOME } = process.env;
 enableCompileCache(join(LOCALAPPDATA || XDG_CACHE_HOME || join(homedir(), ".cache"), "korvan"));
 await import("./launch.ts");
 if (process.env.NODE_USE_SYSTEM_CA !== "1") {
-  // Windows lets no process begin anew in its own place. Reading them holds up this one, but the browser starts meanwhile.
+  // Windows lets no process begin anew in its own place. To read the authorities holds this one up, but the browser is
+  // starting meanwhile.
   const { getCACertificates, setDefaultCACertificates } = process.getBuiltinModule("node:tls");
   setDefaultCACertificates([...getCACertificates(), ...getCACertificates("system")]);
 }

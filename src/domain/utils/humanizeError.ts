@@ -9,7 +9,7 @@ const SERVER_FAILED = "Сервер недоступен или ошибся —
 const UNKNOWN_FAILURE = "Что-то пошло не так — попробуйте ещё раз; если повторится, перезапустите программу";
 
 const REFUSED_CERTIFICATE = /\bcertificate refused \(/;
-/** Of one that reaches no server the user reads as of a lost connection. */
+/** One that answers with 500 or more reaches the server as little as we do: a lost connection. */
 const REFUSED_BY_PROXY = /\bproxy answered with 4/;
 
 /** Technical messages and what they mean; the first that fits counts. */
@@ -70,7 +70,7 @@ export function failureText(error: unknown) {
   return (error instanceof Error && KINDS[error.name]) || UNKNOWN_FAILURE;
 }
 
-/** Whether the network works, but something keeps us from the server that goes by no waiting. */
+/** Whether the network works, but refuses the way to the server, so that it is of no use to try again. */
 export const isBarred = (error: unknown) =>
   [REFUSED_CERTIFICATE, REFUSED_BY_PROXY].some((reason) => reason.test(messageOf(error)));
 
