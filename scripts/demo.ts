@@ -17,7 +17,13 @@ export async function startDemo(args: string[]) {
   prepareProfile(home, origin);
 
   console.log(`
-The group «Вербокрай» is connected. A second one waits to be connected in the application:
+The group «Вербокрай» is connected. Three questions worth asking «AI-помощник»:
+  Какой срок поставки по договору с «Фанерным причалом»?
+  Сколько мы заплатили в ноябре?
+  Расскажи подробно, как прошёл IV квартал
+A file that you upload is read within some seconds; then ask about it, too.
+
+A second group waits to be connected in the application:
   link      ${origin}/g/sales
   e-mail    ${account.email}
   password  ${account.password}

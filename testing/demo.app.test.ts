@@ -1,30 +1,47 @@
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { prepareProfile } from "../scripts/demo.ts";
+import { chooseFiles } from "./chooseFiles.ts";
 import { startApp } from "./driver/startApp.ts";
 import { officeGroup } from "./service/officeGroup.ts";
+import { startProcessing } from "./service/startProcessing.ts";
 import { startService } from "./service/startService.ts";
 import { temporaryFolder } from "./temporaryFolder.ts";
 
-const QUESTION = "Какой срок поставки по договору с «Фанерным причалом»?";
-
-test("the demo opens with its group, whose assistant answers from the documents", async () => {
+test("whoever opens the demo adds a file, hears that it was read, and asks about it", async () => {
   const service = await startService();
   onTestFinished(() => service.stop());
   service.groups.set("verbokray", officeGroup());
+  onTestFinished(startProcessing(service));
   const homeFolder = temporaryFolder();
   prepareProfile(join(homeFolder, ".config"), service.origin);
+  const env = { NODE_EXTRA_CA_CERTS: service.caFile, KORVAN_PUSH_SERVER: service.origin };
 
-  await using app = await startApp({ homeFolder, env: { NODE_EXTRA_CA_CERTS: service.caFile } });
-  await expect.poll(() => app.mainPage.title()).toBe("Korvan — Мастерская «Вербокрай» — Главная");
-  await app.mainPage.getByText("verbokray · anna@example.org").waitFor();
-
-  const button = (name: string) => app.mainPage.getByRole("button", { name, exact: true }).first();
+  await using app = await startApp({ homeFolder, env });
+  const page = app.mainPage;
+  const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).first();
+  await expect.poll(() => page.title()).toBe("Korvan — Мастерская «Вербокрай» — Главная");
+  await page.getByText("verbokray · anna@example.org").waitFor();
   await button("Не сейчас").click();
-  await button("AI-помощник").click();
-  await app.mainPage.getByRole("textbox", { name: /^Спросите о документах/ }).fill(QUESTION);
+
+  await button("Документы").click();
+  const path = join(homeFolder, "Парковка.txt");
+  writeFileSync(path, "Парковка у мастерской\n\nКлюч от шлагбаума лежит у вахтёра.");
+  await chooseFiles(page, [path], () => button("Загрузить файлы").click());
+  await button("Загрузить").click();
+  const row = page.locator(".documents .list-row", { hasText: "Парковка у мастерской" });
+  await row.getByText("в графе").waitFor();
+  await row.getByText("Парковка у мастерской").click();
+  await button("Спросить о документе").click();
+  const question = page.getByRole("textbox", { name: "Вопрос…" });
+  await expect.poll(() => question.inputValue()).toMatch(/\(документ \d+\)\. $/);
+  await question.press("End");
+  await question.pressSequentially("Где ключ?");
   await button("Отправить").click();
-  await button("Трассировка").waitFor();
-  await button("Фрагменты диалога").click();
-  await app.mainPage.getByText("Срок поставки партии — 7 рабочих дней").waitFor();
+  await page.getByText("Ключ от шлагбаума лежит у вахтёра").waitFor();
+
+  await button("На главную").click();
+  await button(/непрочитанных: 1$/).click();
+  await page.getByRole("dialog").getByText("Документ обработан").waitFor();
 });

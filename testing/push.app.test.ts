@@ -4,6 +4,7 @@ import type { Page } from "playwright-core";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { startApp } from "./driver/startApp.ts";
 import { SAMPLE_PASSWORD } from "./service/sampleGroups.ts";
+import { startProcessing } from "./service/startProcessing.ts";
 import { startService } from "./service/startService.ts";
 import { startSessionBus } from "./startSessionBus.ts";
 import { temporaryFolder } from "./temporaryFolder.ts";
@@ -106,6 +107,7 @@ test("looking at a dialog silences it, and not the one with its number in anothe
 });
 
 test("an uploaded document is told of once it has been processed", async () => {
+  onTestFinished(startProcessing(service));
   await using app = await start();
   await connectGroups(app.mainPage);
   const path = join(homeFolder, "Договор.txt");

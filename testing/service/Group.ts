@@ -1,10 +1,10 @@
 import type { ApiKey, Fact } from "./accounts.ts";
 import type { Article } from "./articles.ts";
-import type { ReadyAnswer } from "./assistant.ts";
 import type { Conference } from "./conferences.ts";
 import type { Dialog } from "./dialogs.ts";
 import type { Archive } from "./documentFiles.ts";
 import type { Document } from "./documents.ts";
+import type { ReadyAnswer } from "./findAnswer.ts";
 import type { Job, Script } from "./Job.ts";
 import type { Tag, TagLink } from "./tags.ts";
 import type { LoginLink, Role, User } from "./users.ts";
@@ -39,6 +39,8 @@ export function emptyGroup(short_name: string, display_name: string) {
     /** What becomes of the next questions and resumed runs, one after another; then the assistant answers itself. */
     scripts: [] as Script[],
     readyAnswers: [] as ReadyAnswer[],
+    /** They know nothing of the documents after this one. */
+    lastReadyDocument: 0,
     /** How far the clock of the service is ahead of that of this machine. */
     clockAheadMs: 0,
     lastChangeMs: 0,

@@ -5,6 +5,9 @@ import { type WebSocket, WebSocketServer } from "ws";
 
 type Registration = { group: string; user_login: string; endpoint: string };
 
+/** Somebody wants to hear when the service has read it. */
+export type WatchedDocument = { group: string; documentId: number; title?: string };
+
 /** What the gateway sends, as `parsePushPayload` reads it. */
 type Notification = { message: string; group: string; [field: string]: unknown };
 
@@ -12,6 +15,7 @@ type Notification = { message: string; group: string; [field: string]: unknown }
 export class PushServer {
   /** Who wants to hear of which group; the gateway keeps them. */
   registrations: Registration[] = [];
+  watched: WatchedDocument[] = [];
   readonly #topics = new Map<string, { id: string; event: "message"; message: string; title?: string }[]>();
   readonly #server = new WebSocketServer({ noServer: true });
   readonly #listeners = new Map<WebSocket, string>();

@@ -1,10 +1,7 @@
 import { randomUUID } from "node:crypto";
-import type { AnswerSource } from "../../src/domain/utils/chat.ts";
-import { type Group, timeOfChange } from "./Group.ts";
+import { findAnswer } from "./findAnswer.ts";
+import { timeOfChange } from "./Group.ts";
 import type { Job } from "./Job.ts";
-
-/** An answer that the assistant has ready, for questions in which each of the patterns is found. */
-export type ReadyAnswer = { question?: string; keywords: string[]; answer: string; sources: AnswerSource[] };
 
 const WORD_MS = 25;
 const NAMING_MS = 60_000;
@@ -50,30 +47,6 @@ export async function answerQuestion(job: Job) {
   await job.wait(NAMING_MS);
   if (job.dialog?.title !== "Новый диалог") return;
   Object.assign(job.dialog, { title: question.replace(/\?$/, ""), updated_at: timeOfChange(job.group) });
-}
-
-/** Of the ready answers that fit, the one that asks for most; without any, the documents that share a word. */
-export function findAnswer({ readyAnswers, documents }: Group, query: string): ReadyAnswer {
-  const asked = query.toLowerCase().replaceAll("ё", "е");
-  const [ready] = readyAnswers
-    .filter(({ keywords }) => keywords.every((pattern) => new RegExp(pattern).test(asked)))
-    .sort((a, b) => b.keywords.length - a.keywords.length);
-  if (ready) return ready;
-
-  const words = query.toLowerCase().match(/[а-яё\w]{5,}/g) ?? [];
-  const found = documents.filter(({ content }) =>
-    words.some((word) => content?.toLowerCase().includes(word.slice(0, 5))),
-  );
-  const titles = found.map(({ title }) => `«${title}»`).join(", ");
-  return {
-    keywords: [],
-    answer: titles ? `Об этом говорится в документах: ${titles}.` : "В документах группы об этом ничего нет.",
-    sources: found.map(({ id, title, content }) => ({
-      document_id: id,
-      title,
-      text: content?.split(/\n{2,}/)[1]?.slice(0, 100),
-    })),
-  };
 }
 
 /** An answer without chapters is one without a title. */

@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import type { ServiceDocument } from "../../src/domain/services/client/documents.ts";
 import type { DocumentVersion } from "../../src/domain/services/client/versions.ts";
+import { decodeText } from "../../src/domain/utils/decodeText.ts";
 import type { Edit } from "./edits.ts";
 import { type Group, timeOfChange } from "./Group.ts";
 import {
@@ -78,7 +79,7 @@ export function addVersion(document: Document, file: UploadedFile, reason: strin
     undoable: false,
     type: file.type,
     bytes: file.bytes,
-    text: file.type.startsWith("text/") ? file.bytes.toString() : null,
+    text: file.type.startsWith("text/") ? decodeText(file.bytes) : null,
   };
   document.versions.push(version);
   document.filename = file.filename;
@@ -88,6 +89,9 @@ export function addVersion(document: Document, file: UploadedFile, reason: strin
   document.updated_at = new Date().toISOString();
   return version;
 }
+
+/** The pieces that the assistant finds. */
+export const chunksOf = (text: string | null) => (text ?? "").split(/\n{2,}/);
 
 /** What the service sends of a document. */
 export function record({ versions, jobs, ...document }: Document): ServiceDocument {

@@ -1,5 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { answerQuestion, findAnswer } from "./assistant.ts";
+import { answerQuestion } from "./assistant.ts";
+import { chunksOf } from "./documents.ts";
+import { findAnswer } from "./findAnswer.ts";
 import type { Group } from "./Group.ts";
 import { Job } from "./Job.ts";
 import { find, type MemberCall, member, Refusal, Reply, type Routes, type Stream, text } from "./Route.ts";
@@ -56,7 +58,7 @@ export const graphRoutes: Routes = {
 
   "GET /api/v1/graph/documents/:id/chunks": member(({ group, params }) => {
     const { id, content } = find(group.documents, params.id, "Document");
-    const chunks = (content ?? "").split(/\n{2,}/).map((chunk, index) => ({ index, text: chunk }));
+    const chunks = chunksOf(content).map((chunk, index) => ({ index, text: chunk }));
     return { document_id: id, chunks_count: chunks.length, chunks };
   }),
 };

@@ -1,11 +1,11 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import type { ReadyAnswer } from "./assistant.ts";
 import { addConference, type Conference } from "./conferences.ts";
 import { addDialog, addMessage } from "./dialogs.ts";
 import { typeOf } from "./documentFiles.ts";
-import { addDocument, addVersion } from "./documents.ts";
+import { addDocument, addVersion, chunksOf } from "./documents.ts";
 import { addEditRound, type Edit } from "./edits.ts";
+import type { ReadyAnswer } from "./findAnswer.ts";
 import { emptyGroup, type Group } from "./Group.ts";
 import { addPastRecording, fill, stable } from "./sampleContent.ts";
 import { addPeople } from "./sampleGroups.ts";
@@ -94,6 +94,7 @@ export function officeGroup() {
     ...answers.map((ready) => ({ ...ready, sources: sourcesOf(group, ready.sources) })),
     { keywords: [], answer: otherwise, sources: [] },
   ];
+  group.lastReadyDocument = group.documents.length;
   return group;
 }
 
@@ -113,7 +114,7 @@ function addOfficeDocument(group: Group, document: OfficeDocument) {
       graph_indexed: isKnown,
       graph_indexed_at: isKnown ? changed : null,
       gav_indexed_at: isKnown ? changed : null,
-      graph_chunk_count: isKnown ? (content ?? "").split(/\n{2,}/).length : null,
+      graph_chunk_count: isKnown ? chunksOf(content).length : null,
       has_embedding: isKnown,
       created,
     },

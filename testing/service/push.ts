@@ -28,16 +28,9 @@ export const pushRoutes: Routes = {
     return new Reply(204);
   }),
 
-  /** Documents are processed quickly here. */
   "POST /api/push/watch": root(({ push, body }) => {
-    const notification = {
-      group: text(body, "group"),
-      category: "documents",
-      documentId: body.document_id,
-      message: "Документ обработан: его содержание доступно AI-помощнику",
-    };
     const title = typeof body.document_title === "string" ? body.document_title : undefined;
-    setTimeout(() => push.notify(notification, title), PROCESSING_MS).unref();
+    push.watched.push({ group: text(body, "group"), documentId: Number(body.document_id), title });
     return { ok: true };
   }),
 
@@ -46,5 +39,3 @@ export const pushRoutes: Routes = {
     return new Reply(200, messages.map((message) => `${JSON.stringify(message)}\n`).join(""));
   }),
 };
-
-const PROCESSING_MS = 3000;

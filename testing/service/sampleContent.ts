@@ -3,7 +3,7 @@ import type { ServiceRecording } from "../../src/domain/services/client/conferen
 import { addArticle } from "./articles.ts";
 import { addConference, addRecording, type Conference } from "./conferences.ts";
 import { addDialog, addMessage } from "./dialogs.ts";
-import { addDocument } from "./documents.ts";
+import { addDocument, chunksOf } from "./documents.ts";
 import type { Group } from "./Group.ts";
 import { addTag, linkTags } from "./tags.ts";
 
@@ -37,7 +37,7 @@ export function fill(group: Group, content: Content) {
         graph_indexed: true,
         graph_indexed_at,
         gav_indexed_at: graph_indexed_at,
-        graph_chunk_count: text.split(/\n{2,}/).length,
+        graph_chunk_count: chunksOf(text).length,
         has_embedding: true,
         ...facts,
       },

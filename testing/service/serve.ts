@@ -1,6 +1,7 @@
 // Runs the service on its own and tells where it is, in one line of JSON.
 import { officeGroup } from "./officeGroup.ts";
 import { addManyDocuments } from "./sampleContent.ts";
+import { startProcessing } from "./startProcessing.ts";
 import { startService } from "./startService.ts";
 
 const [documents = 0] = process.argv.slice(2).map(Number);
@@ -9,6 +10,7 @@ const office = officeGroup();
 service.groups.set(office.short_name, office);
 const sales = service.groups.get("sales");
 if (sales) addManyDocuments(sales, documents);
+startProcessing(service);
 const { origin, caFile, browserSwitch } = service;
 console.log(JSON.stringify({ origin, caFile, browserSwitch }));
 
