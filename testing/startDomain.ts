@@ -10,6 +10,7 @@ export async function loadDomain(profile: string, encryption = fakeEncryption())
   vi.stubEnv("KORVAN_DB_DIR", join(dataFolder, "documents", "SQLite"));
   onTestFinished(() => void vi.unstubAllEnvs());
   vi.resetModules();
+  endWithTest();
   const services = await import("../src/main-domain/services.ts");
   const { dispatch } = await import("../src/main-domain/dispatch.ts");
   const desktop = fakeHost({ folder: profile, encryption });
@@ -26,4 +27,15 @@ export async function startDomain(profile: string, encryption = fakeEncryption()
   // It would otherwise still write when the test has cleared up.
   await domain.dailyBackup.autoBackup();
   return { ...domain, ...commands };
+}
+
+/** For what these modules start in the background, the end of the test is that of their process. */
+function endWithTest() {
+  const earlier = process.listeners("exit");
+  onTestFinished(() => {
+    for (const listener of process.listeners("exit").filter((listener) => !earlier.includes(listener))) {
+      process.off("exit", listener);
+      listener(0);
+    }
+  });
 }

@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process";
 import { closeSync, openSync, writeSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -16,5 +17,14 @@ test("missing data are refused, and those of another version replaced by the sys
   const phonemes = openSync(join(paths.dataPath, "phondata"), "r+");
   writeSync(phonemes, Uint8Array.of(1, 2, 3));
   closeSync(phonemes);
-  expect(espeakInit(paths).toPhonemes("мир, труд")).toMatch(/m.*r.*t.*r.*t/);
+  // In a process of its own: the library complains on the error output, past all that could catch it.
+  const program = `
+    import { espeakInit } from ${JSON.stringify(new URL("espeak.ts", import.meta.url).href)};
+    const { toPhonemes } = espeakInit(${JSON.stringify(paths)});
+    console.log("said:", toPhonemes("мир, труд"));`;
+  const { stdout, stderr } = spawnSync(process.execPath, ["--input-type=module", "-e", program], {
+    encoding: "utf8",
+  });
+  expect(stderr).toContain("Wrong version");
+  expect(stdout).toMatch(/said: .*m.*r.*t.*r.*t/);
 });

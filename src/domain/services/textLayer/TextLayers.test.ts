@@ -93,12 +93,20 @@ test("cut and changed files always get an answer, and soon", async () => {
 });
 
 test("a file that never lets its reader end fails, and the next one is read", async () => {
-  const endless = fixture("letter.doc");
-  const chainTable = 512 * (endless.readUInt32LE(76) + 1);
-  for (let sector = 0; sector < 128; sector += 1) {
-    endless.writeInt32LE((sector + 1) % 100, chainTable + 4 * sector);
-  }
-  const broken = textLayers.read("extractDocLines", endless);
+  // Each drawing shows the next one twice, and the last one has text.
+  const draws = (next: number) => `/Resources<</XObject<</X ${next} 0 R>>>>`;
+  const font = "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
+  const drawing = (id: number) =>
+    `${id} 0 obj<</Subtype/Form${draws(id + 1)}/Length 11>>stream\n/X Do /X Do\nendstream endobj`;
+  const endless = [
+    "%PDF-1.4",
+    ...Array.from({ length: 60 }, (_, index) => drawing(index + 1)),
+    `61 0 obj<</Subtype/Form${font}/Length 23>>stream\nBT /F 9 Tf (text) Tj ET\nendstream endobj`,
+    `62 0 obj<</Type/Page/MediaBox[0 0 99 99]/Contents 1 0 R${draws(2)}>>endobj`,
+    "63 0 obj<</Type/Pages/Count 1/Kids[62 0 R]>>endobj",
+    "64 0 obj<</Type/Catalog/Pages 63 0 R>>endobj trailer<</Root 64 0 R>>",
+  ];
+  const broken = textLayers.read("extractPdfTextAndMeta", Buffer.from(endless.join("\n")));
   const whole = textLayers.read("extractDocLines", fixture("letter.doc"));
 
   await expect(broken).rejects.toThrow(expect.objectContaining({ name: "TimeoutError" }));
