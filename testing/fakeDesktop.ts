@@ -9,8 +9,11 @@ export type FakeDesktop = {
   answers: Record<string, FakeAnswer>;
   /** Every command and request so far, in order. */
   calls: { name: string; payload: unknown }[];
-  /** Hands an event to the subscribers of a member: `emit("onChatEvent", { kind: "tags-updated" })`. */
-  emit: (member: keyof DesktopBridge, event: unknown) => void;
+  /**
+   * Hands an event to the subscribers of a member, as soon as there are any:
+   * `emit("onChatEvent", { kind: "tags-updated" })`.
+   */
+  emit: (member: keyof DesktopBridge, event: unknown) => Promise<void>;
 };
 
 declare global {
@@ -29,7 +32,8 @@ export function installFakeDesktop(answers: Record<string, FakeAnswer> = {}) {
   const fake: FakeDesktop = {
     answers,
     calls: [],
-    emit: (member, event) => {
+    emit: async (member, event) => {
+      while (!subscribers[member]?.size) await new Promise(requestAnimationFrame);
       for (const callback of subscribers[member] ?? []) callback(event);
     },
   };

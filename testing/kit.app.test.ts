@@ -15,6 +15,17 @@ async function openKit(query: string) {
   return page;
 }
 
+/** The kit with a clock that moves only when the test says so. */
+async function openStopped() {
+  const page = await openKit("size=lg");
+  await page.clock.install({ time: 0 });
+  // The timers that it has set so far would still go by the other clock.
+  await page.reload();
+  await page.getByRole("heading", { name: "Набор элементов" }).waitFor();
+  await page.clock.pauseAt(60_000);
+  return page;
+}
+
 async function boxOf(locator: Locator) {
   const box = await locator.boundingBox();
   if (!box) throw new Error("It is not on the page");
@@ -165,11 +176,9 @@ test("a menu opens at the pointer, stays in the window and is used by keyboard",
 });
 
 test("a list is searched once the typing has rested, and cleared by the cross", async () => {
-  const page = await openKit("size=lg");
+  const page = await openStopped();
   const field = page.getByRole("searchbox", { name: "Поиск документов…" });
   const searched = page.getByText(/^Ищем: /);
-  await page.clock.install({ time: 0 });
-  await page.clock.pauseAt(60_000);
   await field.fill("договор");
   await page.clock.runFor(390);
   await field.fill("договор поставки");
@@ -206,7 +215,7 @@ test("a disabled control explains itself, above it or, where there is no room, b
   await control.evaluate((button) => button.scrollIntoView({ block: "start" }));
   await control.hover({ force: true });
   await tip.waitFor();
-  expect((await boxOf(tip)).y).toBeGreaterThan((await boxOf(control)).bottom);
+  await expect.poll(async () => (await boxOf(tip)).y - (await boxOf(control)).bottom).toBeGreaterThan(0);
 });
 
 test("a divider follows the pointer, and its place is kept until a double click", async () => {
@@ -238,8 +247,17 @@ test("sheets are put in order by hand and by keyboard", async () => {
   const sheets = page.getByRole("region", { name: "Листы" }).getByRole("listitem");
   const files = async () =>
     (await sheets.allTextContents()).map((text) => /Договор|scan|IMG|Накладная/.exec(text)?.[0]).slice(0, 4);
-  await sheets.nth(0).dragTo(sheets.nth(2));
-  expect(await files()).toEqual(["scan", "IMG", "Договор", "Накладная"]);
+  await sheets.nth(0).hover();
+  await page.mouse.down();
+  // A hand is never quite still, and lets go once it sees where the sheet would land.
+  await expect
+    .poll(async () => {
+      await sheets.nth(2).hover();
+      return page.locator(".page-sheet.lands-after").count();
+    })
+    .toBe(1);
+  await page.mouse.up();
+  await expect.poll(files).toEqual(["scan", "IMG", "Договор", "Накладная"]);
 
   const later = sheets.nth(1).getByRole("button", { name: "Позже" });
   await later.press("Enter");
@@ -296,9 +314,7 @@ test("the active tab stays in view while the window gets narrower", async () => 
 });
 
 test("the core moves calmly, and rests when nobody uses the window", async () => {
-  const page = await openKit("size=lg");
-  await page.clock.install({ time: 0 });
-  await page.clock.pauseAt(60_000);
+  const page = await openStopped();
   const paints = await page.evaluateHandle(() => {
     const counted = { count: 0 };
     const { clearRect } = CanvasRenderingContext2D.prototype;

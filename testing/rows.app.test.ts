@@ -93,10 +93,11 @@ test("a list that is read again keeps its place and the focus", async () => {
   expect(await focused(page)).toBe("id 198");
 
   await scrollTo(page, 36 * 50 + 10);
+  await expect.poll(async () => (await idsInSight(page))[0]).toBe(151);
   const before = await idsInSight(page);
   await add.evaluate((element) => (element as HTMLElement).click());
   await page.locator(".papers [aria-setsize='202']").first().waitFor();
-  expect(await idsInSight(page)).toEqual(before);
+  await expect.poll(() => idsInSight(page)).toEqual(before);
   await page.keyboard.press("ArrowDown");
   expect(await focused(page)).toBe("id 197");
 });

@@ -2,6 +2,7 @@ import { type AxeResults, source as axeSource } from "axe-core";
 import { chromium, type Page } from "playwright-core";
 import { inject, onTestFinished } from "vitest";
 import { findBrowser } from "../shell/desktop/findBrowser.ts";
+import { drawLate, LATE_MS } from "./drawLate.ts";
 import { type FakeAnswer, installFakeDesktop } from "./fakeDesktop.ts";
 
 type Options = { answers?: Record<string, FakeAnswer>; width?: number; height?: number };
@@ -16,6 +17,8 @@ export async function startPages() {
     async open(path: string, { answers = {}, width = 1280, height = 800 }: Options = {}) {
       const page = await browser.newPage({ viewport: { width, height }, reducedMotion: "reduce" });
       onTestFinished(() => page.close());
+      // Whoever reads a page too early fails here already, and not only on a slower computer.
+      await page.addInitScript(drawLate, LATE_MS ?? 50);
       await page.addInitScript(installFakeDesktop, answers);
       await page.goto(new URL(path, inject("pagesAddress")).href);
       await page.evaluate(() => document.fonts.ready);

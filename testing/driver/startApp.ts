@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { type Browser, chromium, type Page } from "playwright-core";
+import { drawLate, LATE_MS } from "../drawLate.ts";
 import { startDisplay, type VirtualDisplay } from "./startDisplay.ts";
 
 type Options = {
@@ -128,6 +129,8 @@ export async function launchApp(options: Options = {}) {
     if (!context) throw new Error("The browser has no pages");
     // Without a listener Playwright would let every page close, before the application can say that it stays.
     context.on("dialog", () => {});
+    // From the next page on that a window loads.
+    if (LATE_MS) await context.addInitScript(drawLate, LATE_MS);
     const pages = () => context.pages().filter((page) => page.url().startsWith("http"));
     const mainPage = await waitFor(() => pages()[0], ended);
     await mainPage.waitForLoadState();

@@ -45,13 +45,16 @@ test("a notification is heard that is, or may be, about this document", async ()
       (body) => window.fakeDesktop.emit("onPushEvent", { kind: "message", body }),
       JSON.stringify({ message: "Документ обработан", category: "documents", ...fields }),
     );
-  const before = (await payloads(page, "docs.versions")).length;
+  // Each one asks the server at once, while the versions are read once for several.
+  const questions = async () =>
+    (await payloads(page, "docs.get")).filter((payload) => !Object.hasOwn(Object(payload), "refresh")).length;
+  const before = await questions();
   await push({ documentId: 22 });
   await push({ documentId: 21, group: "logistika" });
   await push({ category: "dialogs" });
   await push({ documentId: "21", group: "sales" });
   await push({});
-  await expect.poll(async () => (await payloads(page, "docs.versions")).length).toBe(before + 2);
+  await expect.poll(questions).toBe(before + 2);
 });
 
 test("edits that the server leaves as they are stay chosen", async () => {

@@ -14,6 +14,8 @@ import { type Switch, takeSwitch } from "./Switch.ts";
 import { sampleGroups } from "./sampleGroups.ts";
 
 const LOGGED_BODY_LIMIT = 1024 * 1024;
+/** For a run of tests with a slow line to the service. */
+const LATE_MS = Number(process.env.KORVAN_TEST_SERVICE_LATE_MS ?? 0);
 
 type LoggedRequest = {
   method: string;
@@ -76,7 +78,8 @@ export async function startService() {
     const body = content.length > LOGGED_BODY_LIMIT ? "" : content.toString();
     log.push({ method, path, headers, body });
 
-    if (active?.delayMs) await delay(active.delayMs, undefined, { signal: stopped.signal });
+    const delayMs = active?.delayMs ?? LATE_MS;
+    if (delayMs) await delay(delayMs, undefined, { signal: stopped.signal });
     if (active?.fault === "silence") return;
     const reply =
       active?.status === undefined
