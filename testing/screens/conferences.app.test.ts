@@ -90,6 +90,8 @@ test("a conference is created, entered once, changed and ended", async () => {
   expect(await findAccessFaults(page)).toEqual([]);
   await button("Создать").click();
 
+  await row("Сверка графика").waitFor();
+  await page.getByRole("img", { name: "Ожидает отправки" }).waitFor({ state: "detached" });
   await button("Войти в видеоконференцию Сверка графика").click();
   await row("Сверка графика").getByText("Идёт сейчас").waitFor();
   await button("Войти в видеоконференцию Сверка графика").click();
