@@ -96,6 +96,10 @@ test("a card leads to the pages of connected groups and nowhere else", async () 
 test("looking at a dialog silences it, and not the one with its number in another group", async () => {
   await using app = await start();
   await connectGroups(app.mainPage);
+  // Once the page takes clicks, it has said itself what it shows.
+  await app.mainPage.reload();
+  await app.mainPage.getByText("logistika · anna@example.org").waitFor();
+  await app.mainPage.getByRole("button", { name: "Не сейчас" }).click();
   await call(app.mainPage, "push.setUiContext", { kind: "chat", id: 42, focused: true });
   for (const group of ["logistika", "sales"]) {
     service.push.notify({ group, category: "chat", dialogId: 42, message: "Ответ готов" }, group);

@@ -85,7 +85,10 @@ export async function launchApp(options: Options = {}) {
       KORVAN_DATA_DIR: undefined,
       KORVAN_BROWSER_SWITCHES: "--remote-debugging-port=0",
       DISPLAY: screen?.name,
+      // Nothing may open on the desktop of whoever runs the tests, where nobody answers it.
       WAYLAND_DISPLAY: undefined,
+      DBUS_SESSION_BUS_ADDRESS: undefined,
+      XDG_RUNTIME_DIR: home,
       ...env,
     },
     stdio: ["ignore", "pipe", "pipe"],
