@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Script } from "../../../../testing/service/Job.ts";
 import { startClient } from "../../../../testing/startClient.ts";
 
 test("a dialog grows, is shared and ends", async () => {
@@ -52,7 +53,9 @@ test("questions carry exactly what was asked for", async () => {
 });
 
 test("runs are stopped and resumed, and the graph is looked into", async () => {
-  const { savrionClient, logged } = await startClient();
+  const { service, savrionClient, logged } = await startClient();
+  const pause: Script = (job) => job.pause();
+  service.groups.get("sales")?.scripts.push(pause, pause);
   const { job_id } = await savrionClient.createQueuedQuery({ query: "?" });
   await savrionClient.cancelQueuedQuery(job_id);
   const rest = await savrionClient.resumeQueuedRun(job_id);
