@@ -162,9 +162,9 @@ test("a long dialog shows its beginning at once, the rest as somebody scrolls th
   await button("Наверх").click();
   await expect.poll(inSight).toContain("Когда истекает договор № 118?");
   expect((await messages()).length).toBeLessThan(100);
-  await list.hover();
   const scrollOn = async () => {
-    await page.mouse.wheel(0, 300);
+    // By less than the list shows at once, and at once: the turns of a wheel add up while the page is busy.
+    await list.evaluate((element) => element.scrollBy(0, element.clientHeight / 2));
     return inSight();
   };
   await expect.poll(scrollOn, { timeout: 20_000 }).toContain("Что нового за день 40?");
