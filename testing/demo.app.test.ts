@@ -9,7 +9,9 @@ import { startProcessing } from "./service/startProcessing.ts";
 import { startService } from "./service/startService.ts";
 import { temporaryFolder } from "./temporaryFolder.ts";
 
-test("whoever opens the demo adds a file, hears that it was read, and asks about it", async () => {
+const QUESTION = "Какой срок поставки по договору с «Фанерным причалом»?";
+
+test("whoever opens the demo asks about its documents and about a file of his own, once that was read", async () => {
   const service = await startService();
   onTestFinished(() => service.stop());
   service.groups.set("verbokray", officeGroup());
@@ -44,4 +46,12 @@ test("whoever opens the demo adds a file, hears that it was read, and asks about
   await button("На главную").click();
   await button(/непрочитанных: 1$/).click();
   await page.getByRole("dialog").getByText("Документ обработан").waitFor();
+  await page.keyboard.press("Escape");
+
+  await button("AI-помощник").click();
+  await page.getByRole("textbox", { name: /^Спросите о документах/ }).fill(QUESTION);
+  await button("Отправить").click();
+  await button("Трассировка").waitFor();
+  await button("Фрагменты диалога").click();
+  await page.getByText("Срок поставки партии — 7 рабочих дней").waitFor();
 });

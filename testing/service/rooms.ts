@@ -24,7 +24,7 @@ export const roomRoutes: Routes = {
   "GET /room/:id/state": open((call) => {
     const { title, status, moderator_ids, watcher_ids } = conferenceOf(call);
     const names = new Map(call.group.users.map(({ id, name }) => [id, name]));
-    return { title, status, people: [...moderator_ids, ...watcher_ids].map((id) => names.get(id)) };
+    return { title, status, people: [...moderator_ids, ...watcher_ids].flatMap((id) => names.get(id) ?? []) };
   }),
 
   "POST /room/:id/end": open((call) => {

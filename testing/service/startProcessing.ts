@@ -53,7 +53,7 @@ export function startProcessing({ groups, push }: Pick<RootCall, "groups" | "pus
   }
 
   work().catch((error) => {
-    if (!signal.aborted) throw error;
+    if (!signal.aborted) console.error("[stand-in service]", error);
   });
   return () => stopped.abort();
 }
