@@ -30,7 +30,7 @@ const popout = (view: object, group: string) =>
   `/#korvan-tab=${encodeURIComponent(JSON.stringify(view))}&korvan-group=${group}`;
 
 async function openWindow(answers: Record<string, FakeAnswer> = {}, path = "/") {
-  return await pages.open(path, {
+  const page = await pages.open(path, {
     answers: {
       authStatus: status("sales"),
       "theme.get": { data: { theme: "light" } },
@@ -42,6 +42,9 @@ async function openWindow(answers: Record<string, FakeAnswer> = {}, path = "/") 
       ...answers,
     },
   });
+  // What a test answers from here on is news to the window.
+  await expect.poll(() => calls(page, "authStatus")).toBeGreaterThan(0);
+  return page;
 }
 
 const answer = (page: Page, answers: Record<string, FakeAnswer>) =>
