@@ -1,4 +1,4 @@
-import { readFileSync, watchFile, writeFileSync } from "node:fs";
+import { readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
@@ -77,15 +77,21 @@ export function watchForReplacement({ shell, isInConference, onReplaced }: Optio
 
   if (isInstalled) {
     const file = join(resourcesFolder, "build-info.json");
-    watchFile(file, { interval: LOOK_EVERY_MS, persistent: false }, (now, before) => {
-      if (now.ino === 0 || now.ino === before.ino) return;
+    let known = inodeOf(file);
+    setInterval(() => {
+      const inode = inodeOf(file);
+      // It is missing for a moment while it is being replaced.
+      if (inode === known || inode === undefined) return;
+      known = inode;
       diagFileLog("updater", "another build was installed while this one runs");
       isReplaced = true;
       onReplaced();
       void askForRestart();
-    });
+    }, LOOK_EVERY_MS).unref();
   }
   shell.on("quit-called-off", () => process.off("exit", startAgain));
 
   return { isReplaced: () => isReplaced, restart };
 }
+
+const inodeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.ino;
