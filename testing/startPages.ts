@@ -32,6 +32,10 @@ export async function startPages() {
 export async function findAccessFaults(page: Page) {
   // Through a splash that still fades, every text looks pale.
   await page.locator(".splash").waitFor({ state: "detached" });
+  // So does one whose colour is just changing.
+  await page.waitForFunction(
+    () => !document.getAnimations().some((change) => change instanceof CSSTransition),
+  );
   await page.evaluate(axeSource);
   const { violations } = await page.evaluate(() => axe.run());
   return violations

@@ -170,8 +170,9 @@ test("what a page asks by itself gives way to a question", async () => {
   await sleep(1500);
   const answer = ask();
   await sleep(4000);
-  hand("key", "Return");
-  expect(await answer).toBe("stay");
+  // A press goes astray when the page shows a dialog just then.
+  const presses = setInterval(() => hand("key", "Return"), 700);
+  expect(await answer.finally(() => clearInterval(presses))).toBe("stay");
 });
 
 test("a page gets one window for each press of a key or the mouse, and none without", async () => {

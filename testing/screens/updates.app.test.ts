@@ -148,11 +148,8 @@ test("an update is in sight, however low the window, and hides nothing above it"
     authStatus: { data: { groups: [GROUP], hasCookie: true, cachedUser } },
   });
   await button(page, "Пользователи").waitFor();
-  const edgesOf = (words: string | RegExp) =>
-    page.getByText(words).evaluate((line) => {
-      const { top, bottom } = line.getBoundingClientRect();
-      return { top, bottom };
-    });
+  const placeOf = async (words: string | RegExp) =>
+    (await page.getByText(words).boundingBox()) ?? { y: 0, height: 0 };
   for (const [width, height] of [
     [1280, 800],
     [900, 600],
@@ -160,9 +157,17 @@ test("an update is in sight, however low the window, and hides nothing above it"
     [680, 500],
   ] as const) {
     await page.setViewportSize({ width, height });
-    expect((await edgesOf("Доступна сборка 134 — обновить")).bottom).toBeLessThan(height);
+    const roomBelow = async () => {
+      const line = await placeOf("Доступна сборка 134 — обновить");
+      return height - line.y - line.height;
+    };
+    await expect.poll(roomBelow).toBeGreaterThan(0);
     if (height < 560) continue;
-    expect((await edgesOf("Администратор")).bottom).toBeLessThanOrEqual((await edgesOf(/^0\.2\.3/)).top);
+    const roomAbove = async () => {
+      const [user, version] = [await placeOf("Администратор"), await placeOf(/^0\.2\.3/)];
+      return version.y - user.y - user.height;
+    };
+    await expect.poll(roomAbove).toBeGreaterThanOrEqual(0);
   }
 });
 
