@@ -109,8 +109,12 @@ test("a form at work keeps the focus on its button and is sent once", async () =
 test("the whole of a long form can be used in the smallest window", async () => {
   const page = await openKit("size=lg&open=long");
   await page.setViewportSize({ width: 680, height: 500 });
+  const roomAround = async () => {
+    const { x, y, right, bottom } = await boxOf(dialog(page));
+    return Math.min(x, y, 680 - right, 500 - bottom);
+  };
+  await expect.poll(roomAround).toBeGreaterThan(0);
   const box = await boxOf(dialog(page));
-  expect(Math.min(box.x, box.y, 680 - box.right, 500 - box.bottom)).toBeGreaterThan(0);
   const more = dialog(page).getByRole("button", { name: "Ещё — теги" });
   await more.click();
   await dialog(page).getByRole("checkbox", { name: "Претензии" }).check();

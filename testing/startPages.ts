@@ -32,9 +32,13 @@ export async function startPages() {
 export async function findAccessFaults(page: Page) {
   // Through a splash that still fades, every text looks pale.
   await page.locator(".splash").waitFor({ state: "detached" });
-  // So does one whose colour is just changing.
-  await page.waitForFunction(
-    () => !document.getAnimations().some((change) => change instanceof CSSTransition),
+  // So does one that is just coming or changing its colour. What turns without an end is a sign of work, and what follows
+  // a scrollbar never ends either.
+  await page.waitForFunction(() =>
+    document.getAnimations().every(({ playState, timeline, effect }) => {
+      const isEndless = effect?.getComputedTiming().endTime === Number.POSITIVE_INFINITY;
+      return playState !== "running" || timeline !== document.timeline || isEndless;
+    }),
   );
   await page.evaluate(axeSource);
   const { violations } = await page.evaluate(() => axe.run());

@@ -55,8 +55,11 @@ test("an answer grows under its question and can be stopped; both stay when the 
   expect(await findAccessFaults(page)).toEqual([]);
 
   await page.setViewportSize({ width: 680, height: 500 });
-  const place = await button("Стоп").boundingBox();
-  expect(place && place.x + place.width).toBeLessThan(680);
+  const rightEdge = async () => {
+    const { x, width } = (await button("Стоп").boundingBox()) ?? { x: 0, width: Number.NaN };
+    return x + width;
+  };
+  await expect.poll(rightEdge).toBeLessThan(680);
   await page.setViewportSize({ width: 1280, height: 800 });
   await button("Стоп").click();
   const stopped = [...question, "Сроки\n\nСемь дней,\nесли\n\n[отменено пользователем]"];
