@@ -154,13 +154,16 @@ test("a text is read after its voice was fetched, and again after the voice proc
   await read.click();
   const voices = page.getByRole("dialog", { name: "Голосовая озвучка" });
   const downloads = voices.getByRole("button", { name: "Скачать" });
+  async function fetchAnew() {
+    await voices.getByRole("button", { name: "Удалить" }).click();
+    await voices.getByRole("button", { name: "Удалить пакет" }).click();
+    await expect.poll(() => downloads.count()).toBe(2);
+    await downloads.last().click();
+    await voices.getByRole("button", { name: "Удалить" }).waitFor();
+    await voices.getByRole("button", { name: "Закрыть" }).last().click();
+  }
   await downloads.last().click();
-  await voices.getByRole("button", { name: "Удалить" }).click();
-  await voices.getByRole("button", { name: "Удалить пакет" }).click();
-  await expect.poll(() => downloads.count()).toBe(2);
-  await downloads.last().click();
-  await voices.getByRole("button", { name: "Удалить" }).waitFor();
-  await voices.getByRole("button", { name: "Закрыть" }).last().click();
+  await fetchAnew();
 
   await read.click();
   await stop.waitFor();
@@ -175,12 +178,7 @@ test("a text is read after its voice was fetched, and again after the voice proc
   killVoiceProcess();
   await read.click();
   await voices.getByText("удалите голосовой пакет и скачайте его снова").waitFor();
-  await voices.getByRole("button", { name: "Удалить" }).click();
-  await voices.getByRole("button", { name: "Удалить пакет" }).click();
-  await expect.poll(() => downloads.count()).toBe(2);
-  await downloads.last().click();
-  await voices.getByRole("button", { name: "Удалить" }).waitFor();
-  await voices.getByRole("button", { name: "Закрыть" }).last().click();
+  await fetchAnew();
   await read.click();
   await stop.click();
   await read.waitFor();
