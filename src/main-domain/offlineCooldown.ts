@@ -2,7 +2,7 @@ import { failureText, NO_CONNECTION } from "../domain/utils/humanizeError.ts";
 import { statusOf } from "../domain/utils/serviceErrors.ts";
 
 /** After a server proved unreachable, background refreshes leave it alone for this long. */
-export const OFFLINE_COOLDOWN_MS = 60_000;
+const OFFLINE_COOLDOWN_MS = 60_000;
 
 /** On the clock that nobody can set back. */
 let offlineCooldownUntil = 0;
@@ -32,7 +32,7 @@ export function refreshFailure(error: unknown) {
 export const REFRESH_LEFT_OUT = { offline: true, failure: NO_CONNECTION };
 
 /** Whether a call has failed for want of an answer. */
-export function isLostServer(error: unknown) {
+function isLostServer(error: unknown) {
   if (typeof error !== "object" || error === null) return true;
   const { name } = error as { name?: unknown };
   return name !== "AuthError" && name !== "AbortError" && statusOf(error) === undefined;

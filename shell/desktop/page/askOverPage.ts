@@ -14,7 +14,7 @@ declare global {
 }
 
 /** What the main process can call while a question waits. */
-export type QuestionWorld = SiteWorld & { canAnswer: () => boolean };
+type QuestionWorld = SiteWorld & { canAnswer: () => boolean };
 
 /**
  * Asks the user something above whatever the page shows; Escape gives an empty answer. A page that wants to keep its
