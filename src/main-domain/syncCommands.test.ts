@@ -52,7 +52,7 @@ test("what has waited is sent before a longer list can make its own an old one",
   await inSales(() => articles.update(article?.id ?? 0, { title: "Смета" }));
   vi.setSystemTime(Date.now() + 60 * 60 * 1000);
   onTestFinished(() => void vi.useRealTimers());
-  service.switches.push({ match: "/api/documents", times: 1, fault: "silence" });
+  service.switches.push({ match: "/api/documents", fault: "silence" });
   void dispatch("sync.now").catch(() => {});
   await expect.poll(() => service.groups.get("sales")?.articles.map(({ title }) => title)).toContain("Смета");
 });

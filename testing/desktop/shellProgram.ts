@@ -119,7 +119,8 @@ function openSite() {
     keepsTitle: true,
   });
   window.page.on("window-requested", ({ url }) => note(`window requested ${url}`));
-  window.page.load(String(process.env.TEST_SITE));
+  // A site that is closed as it arrives was never there.
+  window.page.load(String(process.env.TEST_SITE)).catch((error) => note(`site not loaded: ${error}`));
   return window;
 }
 

@@ -93,6 +93,13 @@ test("a site runs apart from our pages, and the main process decides when its wi
   };
   await startsAfter(() => expect.poll(pressAndLook, POLL).toContain("/next"));
   expect(app.output()).not.toContain("close requested");
+  // A press that came late leads on once more, and between two pages nobody hears a key.
+  const isSettled = async () => {
+    const before = times("/next");
+    await staysAlive();
+    return times("/next") === before;
+  };
+  await expect.poll(isSettled, POLL).toBe(true);
 
   hand("key", "alt+F4");
   await happens("close requested 1");

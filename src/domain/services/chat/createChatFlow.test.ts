@@ -76,7 +76,7 @@ async function startAssistant() {
   }
 
   const deletions = () => service.log.filter(({ method }) => method === "DELETE").length;
-  return { service, chatFlow, activeJobs, dialogs, events, startDialog, deletions };
+  return { service, client, chatFlow, activeJobs, dialogs, events, startDialog, deletions };
 }
 
 const tell = (job: Job, text: string) => job.send({ type: "content", text });
@@ -547,7 +547,9 @@ test("an analysis shows no preliminary text, and waits for the answer that comes
 });
 
 test("an analysis that is found again after a restart shows no preliminary text either", async () => {
-  const { startDialog, activeJobs } = await startAssistant();
+  const { startDialog, activeJobs, client } = await startAssistant();
+  // Only a session of before the restart lets the stream be read again.
+  await client.login();
   const { group, dialog, open, kinds, rowsHere } = await startDialog();
   addMessage(group, dialog, { role: "user", content: QUESTION });
   await rowsHere();
