@@ -1,6 +1,6 @@
 import { type AxeResults, source as axeSource } from "axe-core";
 import { chromium, type Page } from "playwright-core";
-import { inject, onTestFinished } from "vitest";
+import { expect, inject, onTestFinished } from "vitest";
 import { findBrowser } from "../shell/desktop/findBrowser.ts";
 import { drawLate, LATE_MS } from "./drawLate.ts";
 import { type FakeAnswer, installFakeDesktop } from "./fakeDesktop.ts";
@@ -16,7 +16,12 @@ export async function startPages() {
   return {
     async open(path: string, { answers = {}, width = 1280, height = 800 }: Options = {}) {
       const page = await browser.newPage({ viewport: { width, height }, reducedMotion: "reduce" });
-      onTestFinished(() => page.close());
+      const errors: Error[] = [];
+      page.on("pageerror", (error) => errors.push(error));
+      onTestFinished(async () => {
+        await page.close();
+        expect(errors, "thrown in the page").toEqual([]);
+      });
       // Whoever reads a page too early fails here already, and not only on a slower computer.
       await page.addInitScript(drawLate, LATE_MS ?? 50);
       await page.addInitScript(installFakeDesktop, answers);

@@ -62,6 +62,7 @@ async function openHub(answers: Record<string, FakeAnswer> = {}, path = "/") {
       "textSize.get": { data: { textSize: "lg" } },
       "backups.checkRecovery": { data: {} },
       "docs.countsByGroup": { data: {} },
+      "shortcuts.status": { data: {} },
       "push.notificationsUnread": { data: { count: 2 } },
       "push.notificationsList": { data: { items: HISTORY } },
       ...answers,

@@ -37,6 +37,7 @@ async function openWindow(answers: Record<string, FakeAnswer> = {}, path = "/") 
       "textSize.get": { data: { textSize: "lg" } },
       "backups.checkRecovery": { data: {} },
       "push.notificationsUnread": { data: {} },
+      "shortcuts.status": { data: {} },
       "updates.getState": { data: {} },
       "docs.countsByGroup": { data: {} },
       ...answers,
