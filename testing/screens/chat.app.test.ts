@@ -212,3 +212,12 @@ test("a question goes without a tag that the server does not know, which is told
   await page.getByText("Тег «Рекламации» ещё не отправлен на сервер.").waitFor();
   await button("Стоп").click();
 });
+
+test("a question that got no answer tells at once when it was asked, and can be changed", async () => {
+  running.group.scripts.push((job) => job.send({ type: "done" }));
+  await ask("А по качеству?");
+  await page.getByText("сервер завершил генерацию без текста").waitFor();
+  const asked = page.locator(".message.own").filter({ hasText: "А по качеству?" });
+  await asked.getByRole("button", { name: "Изменить сообщение" }).waitFor({ state: "attached" });
+  await asked.getByText(/^Анна Иванова • /).waitFor({ state: "attached" });
+});

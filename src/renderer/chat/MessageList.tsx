@@ -47,7 +47,8 @@ export const MessageList = memo((props: Props) => {
           ))}
         </div>
       </div>
-      <div className="messages-ways">
+      {/* They lie over the list, which would get no turn of the wheel from here. */}
+      <div className="messages-ways" onWheel={({ deltaY }) => place.list.current?.scrollBy(0, deltaY)}>
         {place.isFarFromStart && <IconButton icon="arrowUp" label="Наверх" onClick={place.scrollToStart} />}
         {place.isFarFromEnd && (
           <IconButton icon="arrowDown" label="Вниз" title="В самый низ" onClick={place.scrollToEnd} />

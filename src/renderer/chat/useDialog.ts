@@ -73,7 +73,7 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
     if ((about.dialogId ?? dialogId) !== dialogId || (about.group ?? group) !== group) return;
     if (change.kind === "token") return answer.add(change.payload.text);
     if (change.kind === "streaming-start") answer.clear();
-    if (["dialogs-updated", "done", "stopped"].includes(change.kind)) describe();
+    if (["dialogs-updated", "done", "stopped", "error"].includes(change.kind)) describe();
     if (["messages-changed", "orphan-fixed", "orphan-deleted"].includes(change.kind)) reload();
     dispatch(change);
     onChange(change);

@@ -261,7 +261,7 @@ function HomeButton({ isHome, onHome }: { isHome: boolean; onHome: () => void })
         {/* A new key starts the ping from its beginning. */}
         <BrandEye key={clicks} width={17} className={clicks > 0 ? "ping" : undefined} />
       </button>
-      {noteLeft !== null && (
+      {isHome && noteLeft !== null && (
         <div className="tab-bar-note" role="status" style={{ left: noteLeft }}>
           Вы уже на главной странице приложения с группами
         </div>
