@@ -29,7 +29,8 @@ A second group waits to be connected in the application:
   password  ${account.password}
 `);
   const application = spawn(process.execPath, [join(root, "shell/start.mjs"), ...args], {
-    stdio: "inherit",
+    // The questions above stay in sight: the log is of no use here, and warnings come by the other way.
+    stdio: ["inherit", "ignore", "inherit"],
     env: {
       ...process.env,
       NODE_EXTRA_CA_CERTS: caFile,

@@ -110,7 +110,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     setInterval(() => {}, 2 ** 30);
     const { program } = await appBrowser.start();
     const isHeadless = !hasDisplay();
-    if (isHeadless) console.log("No display found: the application runs without visible windows");
+    if (isHeadless) console.warn("No display found: the application runs without visible windows");
     const siteOptions = { program, isHeadless, pageColor: options.siteColor };
     siteBrowser = createSiteBrowser(join(userDataFolder, "site-browser"), siteOptions);
   }

@@ -19,6 +19,8 @@ export function takeSingleInstanceLock(shell: DesktopShell) {
   }
   if (findInstallation(shell.folder("userData"))) {
     shell.showBlockingMessageBox(INSTALLING_BOX);
+  } else {
+    console.log("Korvan is running already: its window comes to the front");
   }
   return false;
 }

@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { offerUpdate } from "../../testing/service/updates.ts";
 import { loadDomain } from "../../testing/startDomain.ts";
 import { startTrustedService } from "../../testing/startTrustedService.ts";
@@ -171,6 +171,24 @@ test("a download that fails leaves the good file, and the next try brings the ne
   expect(service.log.length).toBe(requests);
 });
 
+test("an offer of some hours ago is looked for anew, and counts as long as nobody answers", async () => {
+  const { updater, service, folder } = await startUpdater();
+  const file = (name: string) => ({ ok: true, path: join(folder, "downloads", name) });
+  const laterBy = (hours: number) => vi.setSystemTime(Date.now() + hours * 60 * 60 * 1000);
+  onTestFinished(() => void vi.useRealTimers());
+  offerUpdate(service);
+  await updater.checkNow();
+
+  service.switches.length = 0;
+  offerUpdate(service, { build_number: 135 });
+  laterBy(2);
+  expect(await updater.downloadAndInstall()).toEqual(file("korvan-desktop-0.2.4-build135.deb"));
+  await service.goAway();
+  laterBy(2);
+  expect(await updater.downloadAndInstall()).toEqual(file("korvan-desktop-0.2.4-build135.deb"));
+  expect(await updater.getState()).toMatchObject({ decision: { status: "available" } });
+});
+
 test("a start looks at once for an update whose download was cut off, until there is none", async () => {
   const { updater, service, events, folder, downloads, startAgain } = await startUpdater();
   offerUpdate(service);
@@ -194,14 +212,19 @@ test("a build that the system has installed waits for a restart, also when the q
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, "133");
   const { shell, updater, events, meeting, starts } = await startUpdater({ folder, isInstalled: true });
-  const question = vi.spyOn(shell, "showMessageBox").mockResolvedValue(false);
+  const { promise: closed, resolve: close } = Promise.withResolvers<boolean>();
+  const question = vi.spyOn(shell, "showMessageBox").mockReturnValue(closed);
   const quits = vi.spyOn(shell, "quit");
   expect(await updater.installNow()).toMatchObject({ ok: false });
-  // So the system's installer does it.
-  writeFileSync(`${file}.new`, "134");
-  renameSync(`${file}.new`, file);
-  await expect.poll(() => events, { timeout: 30_000 }).toEqual(["replaced"]);
+  for (const [index, build] of ["134", "135"].entries()) {
+    // So the system's installer does it.
+    writeFileSync(`${file}.new`, build);
+    renameSync(`${file}.new`, file);
+    await expect.poll(() => events, { timeout: 30_000 }).toHaveLength(index + 1);
+  }
+  expect(events).toEqual(["replaced", "replaced"]);
   expect(question).toHaveBeenCalledOnce();
+  close(false);
   expect(await updater.getState()).toMatchObject({ isReplaced: true });
 
   meeting.isOpen = true;

@@ -60,6 +60,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
   });
 
   let lastManifest: UpdateManifest | null = null;
+  let offeredAtMs = 0;
   let decision: UpdateDecision | null = null;
   let checking: Promise<UpdateCheckResult> | null = null;
   let scheduleTimer: NodeJS.Timeout | undefined;
@@ -94,6 +95,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
     // Without the record the next check comes sooner.
     await dispatch("updates.recordCheck", { version, error }).catch(() => {});
     lastManifest = manifest;
+    offeredAtMs = Date.now();
     const result: UpdateCheckResult = {
       status: error === null ? (decision?.status ?? "no-data") : "error",
       version,
@@ -122,8 +124,12 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
 
   function downloadAndInstall() {
     return downloads.downloadInstaller(async () => {
-      // A check without a connection takes away an offer that the screens still show.
-      if (!lastManifest) await checkNow();
+      const known = { lastManifest, decision };
+      // A check without a connection takes away an offer that the screens still show, and the server replaces old ones.
+      if (lastManifest && Date.now() - offeredAtMs < HOUR_MS) return lastManifest;
+      const { status } = await checkNow();
+      // The file of the offer that was known may be here already.
+      if (status === "error") ({ lastManifest, decision } = known);
       return lastManifest;
     });
   }

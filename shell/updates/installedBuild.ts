@@ -48,6 +48,7 @@ type Options = {
 export function watchForReplacement({ shell, isInConference, onReplaced }: Options) {
   const { isInstalled, resourcesFolder, executable } = shell.process;
   let isReplaced = false;
+  let isAsking = false;
   const startAgain = () => startDetached("restart", [executable], (text) => diagFileLog("updater", text));
 
   function restart() {
@@ -86,7 +87,12 @@ export function watchForReplacement({ shell, isInConference, onReplaced }: Optio
       diagFileLog("updater", "another build was installed while this one runs");
       isReplaced = true;
       onReplaced();
-      void askForRestart();
+      // However many builds are installed while it stands there, or waits for a meeting to end, one question is enough.
+      if (isAsking) return;
+      isAsking = true;
+      void askForRestart().finally(() => {
+        isAsking = false;
+      });
     }, LOOK_EVERY_MS).unref();
   }
   shell.on("quit-called-off", () => process.off("exit", startAgain));
