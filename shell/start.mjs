@@ -17,6 +17,10 @@ if (process.env.NODE_USE_SYSTEM_CA !== "1" && process.platform !== "win32") {
 
 // Every account of the computer can list the processes, and a link may invite whoever knows it.
 process.title = "korvan";
+// This signal would open a debugger to every account of the computer, and also the readers of foreign files can send it.
+// The processes that are started from here get the same switches as this one.
+process.on("SIGUSR1", () => {});
+process.execArgv.push("--disable-sigusr1");
 // Nothing may switch off the check of certificates, neither here nor in the processes that inherit these values.
 delete process.env.NODE_TLS_REJECT_UNAUTHORIZED;
 // The text recognition would otherwise leave an id of this computer on the disk, ready to send.

@@ -27,6 +27,8 @@ async function startAgain(app: RunningApp, ...args: string[]) {
 test("a link opens with the application, and a second start hands its own over", async () => {
   await using app = await startApp({ args: ["korvan://chat"] });
   const { mainPage } = app;
+  // It would open a debugger to all accounts of the computer.
+  app.kill("SIGUSR1");
   await mainPage.addInitScript(() => {
     window.desktop.onDeepLink((link) => sessionStorage.setItem(link, "arrived"));
   });
@@ -43,6 +45,7 @@ test("a link opens with the application, and a second start hands its own over",
   expect(app.pages()).toHaveLength(1);
   // Other accounts see the command lines of all processes.
   expect(readFileSync(`/proc/${app.process.pid}/cmdline`, "utf8")).not.toContain("korvan://");
+  expect(app.output()).not.toContain("Debugger");
 });
 
 test("the application opens where its links cannot be registered, and goes on without a reader of its output", async () => {
