@@ -1,9 +1,13 @@
 import { pluralRu } from "../../../src/domain/utils/pluralRu.ts";
+import { spellOrdinals } from "./spellOrdinals.ts";
 
 type Forms = readonly [one: string, few: string, many: string];
 
 const RUBLE: Forms = ["рубль", "рубля", "рублей"];
+const DOLLAR: Forms = ["доллар", "доллара", "долларов"];
+const EURO: Forms = ["евро", "евро", "евро"];
 const KOPECK: Forms = ["копейка", "копейки", "копеек"];
+const CENT: Forms = ["цент", "цента", "центов"];
 const PERCENT: Forms = ["процент", "процента", "процентов"];
 const THOUSAND: Forms = ["тысяча", "тысячи", "тысяч"];
 const MILLION: Forms = ["миллион", "миллиона", "миллионов"];
@@ -18,26 +22,58 @@ const WHOLE: Forms = ["целая", "целых", "целых"];
 const FRACTIONS = ["десят", "сот", "тысячн", "десятитысячн"].map(
   (stem): Forms => [`${stem}ая`, `${stem}ых`, `${stem}ых`],
 );
+const HUNDREDTHS = new Map([
+  [RUBLE, KOPECK],
+  [DOLLAR, CENT],
+  [EURO, CENT],
+]);
 
 const ABBREVIATIONS = new Map([
   ["₽", RUBLE],
+  ["$", DOLLAR],
+  ["€", EURO],
   ["руб", RUBLE],
   ["%", PERCENT],
   ["тыс", THOUSAND],
   ["млн", MILLION],
   ["млрд", BILLION],
 ]);
-/** With its full stop, unless a sentence ends there. */
-const ABBREVIATION = /\s*(₽|%|(?<!\p{L})(?:руб|тыс|млн|млрд)(?!\p{L}))(?:\.(?=[,;)]|\s[а-яё₽(—–]))?/gu;
-
-const COUNTED = [RUBLE, PERCENT, THOUSAND, MILLION, BILLION];
 const BLANK = "[^\\S\\n]";
+const SCALE = "(?:тыс|млн|млрд)(?!\\p{L})\\.?";
+const IS_COUNTED = `(?<=(?:\\d|${SCALE})\\s?)`;
+/** With its full stop, unless a sentence ends there. */
+const ABBREVIATION = new RegExp(
+  `(?<!\\s)\\s*([₽€%]|${IS_COUNTED}\\$|(?<!\\p{L})(?:руб|тыс|млн|млрд)(?!\\p{L}))` +
+    "(?:\\.(?=[,;)]|\\s[а-яё₽€$(—–]))?",
+  "gu",
+);
+const AMOUNT = `\\d+(?:${BLANK}\\d{3})*(?!\\d)(?:[.,]\\d+)?`;
+/** «€1,5 млн» */
+const MONEY_BEFORE_AMOUNT = new RegExp(
+  `(?!${IS_COUNTED})([₽€$])${BLANK}?(${AMOUNT}(?:[–-]${AMOUNT})?(?:\\s?${SCALE})?)`,
+  "gu",
+);
+
+// The engines read neither these signs nor a plus. Numbers behind «чем» need no other case.
+const COMPARISONS = new Map([
+  [">", "больше чем"],
+  ["<", "меньше чем"],
+  ["≥", "не меньше чем"],
+  [">=", "не меньше чем"],
+  ["≤", "не больше чем"],
+  ["<=", "не больше чем"],
+]);
+
+const COUNTED = [RUBLE, DOLLAR, EURO, PERCENT, THOUSAND, MILLION, BILLION];
+const NOUN = `(?:${COUNTED.flat().join("|")})(?!\\p{L})`;
+/** With the code of its country; only a sum can be as long. */
+const TELEPHONE = new RegExp(`(\\+\\d(?:[\\s()–-]{0,3}\\d){9,14}(?!\\d|${BLANK}${NOUN}))`, "u");
 // What stands close to further figures is a date, a telephone number or the like.
 const NUMBER = new RegExp(
-  `(?<![\\p{L}\\d+]|\\d[.,]|\\d${BLANK})` +
-    `(0|[1-9]\\d{0,2}(?:${BLANK}\\d{3})+|[1-9]\\d{0,8})(?:([.,])(\\d{1,${FRACTIONS.length}}))?` +
+  `(?<![\\p{L}\\d]|\\d[.,]|\\d${BLANK})` +
+    `(0|[1-9]\\d{0,2}(?:${BLANK}\\d{3}){1,3}|[1-9]\\d{0,8})(?:([.,])(\\d{1,${FRACTIONS.length}}))?` +
     `(?!\\d|[.,]\\d|${BLANK}\\d|-\\d\\d-)` +
-    `(?:${BLANK}(${COUNTED.flat().join("|")})(?!\\p{L}))?`,
+    `(?:${BLANK}(${NOUN}))?(?=(\\p{L})?)`,
   "gu",
 );
 
@@ -47,25 +83,42 @@ const NUMBER = new RegExp(
  */
 export function spellNumbers(text: string) {
   return (
-    text
+    spellOrdinals(text)
+      .replace(MONEY_BEFORE_AMOUNT, "$2 $1")
+      .replace(/(?<![^\s(«])([<>]=?|[≥≤])\s?(?=[-−–+]?\d)/g, (_, sign: string) => `${COMPARISONS.get(sign)} `)
       // A dash has a blank behind it, and a range a number before it.
       .replace(/(?<![^\s(«])(?:−\s?|(?<!\d\s)[-–])(?=\d)/g, "минус ")
-      .replace(/\s*×\s*(?=\d)/g, " на ")
+      .replace(/(?<!\s)\s*×\s*(?=\d)|(?<=\d)(?<!\b0)\s?[xх]\s?(?=\d)/g, " на ")
       .replace(/\s=\s/g, " равно ")
       .replace(ABBREVIATION, (_, sign: string) => ` ${ABBREVIATIONS.get(sign)?.[2]}`)
-      .replace(NUMBER, spellNumber)
+      .split(TELEPHONE)
+      .map((part, index) => (index % 2 ? part : spellSums(part)))
+      .join("")
   );
 }
 
-function spellNumber(written: string, whole: string, point = "", decimals = "", noun = "") {
+function spellSums(text: string) {
+  return text
+    .replace(/(?<![^\s(«])\+(?:\s|(?=\d))/g, "плюс ")
+    .replace(/(?<=[\dа-яё])\+(?=\d)/g, " плюс ")
+    .replace(NUMBER, spellNumber);
+}
+
+function spellNumber(written: string, whole: string, point = "", decimals = "", noun = "", unit = "") {
   // «Пункт 3.1»
   if (point === "." && !noun) return written;
   const amount = Number(whole.replace(/\s/g, ""));
+  const spoken = spellAmount(amount, decimals, noun);
+  return unit && spoken !== written ? `${spoken} ` : spoken;
+}
+
+function spellAmount(amount: number, decimals: string, noun: string) {
   const counted = COUNTED.find((forms) => forms.includes(noun));
   const fraction = Number(decimals);
   if (fraction === 0) return counted ? count(amount, counted) : spellWhole(amount);
-  if (counted === RUBLE && decimals.length <= 2) {
-    return `${count(amount, RUBLE)} ${count(Number(decimals.padEnd(2, "0")), KOPECK)}`;
+  const hundredth = counted && HUNDREDTHS.get(counted);
+  if (hundredth && decimals.length <= 2) {
+    return `${count(amount, counted)} ${count(Number(decimals.padEnd(2, "0")), hundredth)}`;
   }
   const part = count(fraction, FRACTIONS[decimals.length - 1] ?? WHOLE);
   return `${count(amount, WHOLE)} ${part} ${counted?.[1] ?? ""}`.trim();
