@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
@@ -20,6 +20,7 @@ type React = (
 
 let events: BridgeEvent<VoiceEvents>[];
 let log: string[];
+let workerFile: string;
 
 beforeEach(() => {
   events = [];
@@ -28,9 +29,9 @@ beforeEach(() => {
 
 /** `react` is carried over to the voice process as text. */
 function bridgeTo(react: React, { greets = true } = {}) {
-  const file = join(temporaryFolder(), "voiceProcess.mjs");
+  workerFile = join(temporaryFolder(), "voiceProcess.mjs");
   writeFileSync(
-    file,
+    workerFile,
     `const tell = (report) => process.send(report);
      process.on("message", (request) => {
        console.log([request.type, request.text].join(" ").trim());
@@ -42,7 +43,7 @@ function bridgeTo(react: React, { greets = true } = {}) {
   return new VoiceBridge({
     emit: emitInto<VoiceEvents>((event) => events.push(event)),
     log: (line) => log.push(line),
-    workerFile: pathToFileURL(file),
+    workerFile: pathToFileURL(workerFile),
   });
 }
 
@@ -203,4 +204,43 @@ test("a text may take long, but not be silent for 90 seconds", async () => {
   const message = "Голосовой движок не отвечает — озвучка остановлена";
   expect(events[1]).toEqual({ kind: "tts-state", payload: { reqId: 1, state: "error", message } });
   await expect.poll(() => bridge.status().workerRunning).toBe(false);
+});
+
+test("an idle voice process ends after an hour without a word, and the next call starts it anew", async () => {
+  fakeTimeouts();
+  const bridge = bridgeTo((request, tell) => {
+    if (request.type === "tts:init") {
+      tell({ type: "tts:ready", engineId: request.engineId, sampleRate: 8000, pipeline: "sherpa" });
+    }
+  });
+  await bridge.preload(order(""));
+  vi.advanceTimersByTime(50 * 60_000);
+  await bridge.sttCancel();
+  vi.advanceTimersByTime(50 * 60_000);
+  expect(bridge.status().workerRunning).toBe(true);
+  events = [];
+
+  vi.advanceTimersByTime(10 * 60_000);
+  expect(bridge.status().workerRunning).toBe(false);
+  // Asked at once, while the old process may still be ending.
+  await bridge.speak(order("Раз"));
+  await expect.poll(() => requests().at(-1)).toBe("tts:speak Раз");
+  // Nobody is told of an end that disturbs nobody.
+  expect(events).toMatchObject([{ payload: { state: "preparing", init: true } }]);
+  expect(bridge.status().workerRunning).toBe(true);
+});
+
+test("an idle voice process stays while an installed update waits, since it could not start again", async () => {
+  fakeTimeouts();
+  const bridge = bridgeTo((request, tell) => {
+    if (request.type === "stt:init") tell({ type: "stt:ready" });
+  });
+  await bridge.sttStart({ modelDir: "" });
+  await expect.poll(() => events).toHaveLength(1);
+  const another = join(temporaryFolder(), "another.mjs");
+  writeFileSync(another, "");
+  renameSync(another, workerFile);
+  vi.advanceTimersByTime(3 * 60 * 60_000);
+  await bridge.sttFeed({ samples: [] });
+  await expect.poll(requests).toEqual(["stt:init", "stt:feed"]);
 });

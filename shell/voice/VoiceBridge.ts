@@ -222,10 +222,11 @@ export class VoiceBridge {
     this.#refuseWaits(new Error(text));
   }
 
-  #onEnd(code: number | string, { hadStarted }: { hadStarted: boolean }) {
+  #onEnd(code: number | string, { hadStarted, wasIdle }: { hadStarted: boolean; wasIdle: boolean }) {
     this.#forgetSpeech();
     this.#loadedEngine = null;
     this.#lastState = "idle";
+    if (wasIdle) return;
     this.#refuseWaits(new Error(`Голосовой движок остановился (код ${code})`));
     const message = "Голосовой движок остановлен";
     if (hadStarted) this.#emit("tts-state", { state: "error", init: true, message });

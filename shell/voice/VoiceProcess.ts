@@ -10,10 +10,12 @@ type Options = {
   log: (line: string) => void;
   onMessage: (message: VoiceMessage<VoiceReports>) => void;
   /** `code` is the exit code, or the name of what ended the process or kept it from starting. */
-  onEnd: (code: number | string, progress: { hadStarted: boolean }) => void;
+  onEnd: (code: number | string, progress: { hadStarted: boolean; wasIdle: boolean }) => void;
 };
 
 export const ANSWER_LIMIT_MS = 60_000;
+/** Models take much memory. A dialog loads its voice long before the first answer is read, so the limit is generous. */
+const IDLE_LIMIT_MS = 60 * 60_000;
 
 /** The process that speaks and takes dictation. It starts when it is needed, and anew after it has ended. */
 export class VoiceProcess {
@@ -22,6 +24,7 @@ export class VoiceProcess {
   #worker: ChildProcess | null = null;
   /** Counts the messages. */
   #signsOfLife = 0;
+  #idleness: NodeJS.Timeout | undefined;
 
   constructor(options: Options) {
     this.#options = options;
@@ -35,8 +38,7 @@ export class VoiceProcess {
   /** Whoever comes while the process starts may write to it at once: the channel keeps the messages. */
   async ensureWorker() {
     if (this.#worker) return;
-    // An installer has put another build here, whose messages need not be those that are sent.
-    if (inodeOf(this.#options.workerFile) !== this.#inode) {
+    if (this.#isReplaced()) {
       throw new Error("Korvan обновлён — перезапустите приложение");
     }
     await this.#start();
@@ -44,6 +46,7 @@ export class VoiceProcess {
 
   /** Never starts the process. When it ends before the message arrives, its end is what the windows learn. */
   post<Type extends keyof VoiceRequests>(type: Type, fields: VoiceRequests[Type]) {
+    this.#idleness?.refresh();
     this.#worker?.send({ type, ...fields }, () => {});
   }
 
@@ -58,6 +61,11 @@ export class VoiceProcess {
       giveUp();
       if (this.#signsOfLife === signsBefore) worker?.kill("SIGKILL");
     }, limitMs).unref();
+  }
+
+  /** Whether an installer has put another build here, whose messages need not be those that are sent. */
+  #isReplaced() {
+    return inodeOf(this.#options.workerFile) !== this.#inode;
   }
 
   #start() {
@@ -82,17 +90,27 @@ export class VoiceProcess {
     let hadStarted = false;
     worker.on("message", (message: VoiceMessage<VoiceReports>) => {
       this.#signsOfLife++;
+      this.#idleness?.refresh();
       if (message.type !== "worker:hello") return onMessage(message);
       hadStarted = true;
       resolve();
     });
-    const end = (code: number | string) => {
+    const end = (code: number | string, { wasIdle = false } = {}) => {
+      // An idle process is given up before it exits, so that nobody's request is lost with it.
+      if (this.#worker !== worker) return;
       process.off("exit", kill);
+      clearTimeout(this.#idleness);
       this.#worker = null;
       log(`воркер остановился (код ${code})`);
       reject(new Error(`Голосовой движок не запустился (код ${code})`));
-      onEnd(code, { hadStarted });
+      onEnd(code, { hadStarted, wasIdle });
     };
+    this.#idleness = setTimeout(() => {
+      // It could not start again.
+      if (this.#isReplaced()) return void this.#idleness?.refresh();
+      end("IDLE", { wasIdle: true });
+      kill();
+    }, IDLE_LIMIT_MS).unref();
     worker.once("exit", (code, signal) => end(code ?? signal ?? "?"));
     worker.on("error", (error: NodeJS.ErrnoException) => {
       // What never ran does not exit either.
