@@ -2,7 +2,19 @@ import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import type { PushPrefsSnapshot } from "../preferences/pushPreferences.ts";
 import { isAccepted, type PushGateway, type PushIdentity } from "./PushGateway.ts";
 
-type Wanted = { endpoint: string; switches: PushPrefsSnapshot; signal: AbortSignal };
+type Wanted = {
+  endpoint: string;
+  switches: PushPrefsSnapshot;
+  signal: AbortSignal;
+  /** Leaves the other registrations as they are; without it all are renewed. */
+  only: string[] | null;
+};
+
+export type Registered = {
+  hasRegistered: boolean;
+  /** Those for which the gateway, or the group's server behind it, wasn't there. */
+  missing: string[];
+};
 
 /**
  * What the gateway has been asked to send to this computer. A registration stays noted as long as the gateway may have
@@ -17,25 +29,28 @@ export class PushRegistrations {
     this.#gateway = needs.gateway;
   }
 
-  /** Registers these and takes all others back. Tells whether the gateway took one. */
-  async replaceBy(identities: PushIdentity[], { endpoint, switches, signal }: Wanted) {
-    const keys = identities.map(keyOf);
-    const before = await this.removeAllBut(keys);
+  /** Registers these and takes all others back. */
+  async replaceBy(identities: PushIdentity[], wanted: Wanted): Promise<Registered> {
+    const { endpoint, switches, signal, only } = wanted;
+    const before = await this.removeAllBut(identities.map(keyOf));
+    const asked = identities.filter((identity) => !only || only.includes(keyOf(identity)));
     // Noted first: of one whose answer gets lost, nobody knows whether the gateway has it.
-    const noted = new Set([...before, ...keys]);
+    const noted = new Set([...before, ...asked.map(keyOf)]);
     await this.#preferences.setPushSyncedGroups([...noted]);
 
     let hasRegistered = false;
-    for (const identity of identities) {
-      if (signal.aborted) return false;
+    const missing: string[] = [];
+    for (const identity of asked) {
+      if (signal.aborted) return { hasRegistered: false, missing: [] };
       const status = await this.#gateway.register(identity, endpoint, switches);
       if (isAccepted(status)) hasRegistered = true;
       // Refused now, but one that was taken before is still there.
       else if (status !== 0 && !before.includes(keyOf(identity))) noted.delete(keyOf(identity));
+      if (status === 0 || status === 404 || status >= 500) missing.push(keyOf(identity));
     }
     await this.#preferences.setPushSyncedGroups([...noted]);
     if (hasRegistered) await this.#preferences.setPushLastSyncedEndpoint(endpoint);
-    return hasRegistered;
+    return { hasRegistered, missing };
   }
 
   /** Answers what the gateway may still have. A removal that fails is tried again the next time. */

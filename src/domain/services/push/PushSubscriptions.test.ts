@@ -140,24 +140,55 @@ test("a sync asked for during another one follows it, but after the end nothing 
   expect(registered()).toEqual([]);
 });
 
-test("without any success it is tried again after 30 seconds, 2 and 10 minutes, and then no more", async () => {
+const MINUTE_MS = 60_000;
+const THREE_TRIES = [0.5 * MINUTE_MS, 2 * MINUTE_MS, 10 * MINUTE_MS];
+const HOURLY = [60 * MINUTE_MS, 60 * MINUTE_MS];
+test.each([
+  { gateway: "is away", status: 503, waits: [...THREE_TRIES, ...HOURLY] },
+  { gateway: "refuses all", status: 403, waits: THREE_TRIES },
+])("while the gateway $gateway, it is asked again after $waits ms", async ({ status, waits }) => {
   const { push, service, refuse } = await startPush();
-  refuse(SUBSCRIPTION, 503);
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  onTestFinished(() => void vi.useRealTimers());
-  const setTimer = vi.spyOn(globalThis, "setTimeout");
-  const waits = [30_000, 120_000, 600_000];
-  const waited = () => setTimer.mock.calls.map(([, ms]) => ms).filter((ms) => waits.includes(ms ?? 0));
+  refuse(SUBSCRIPTION, status);
+  const { waited, pass } = watchTimers();
   await push.syncSubscription();
   for (const [index, waitMs] of waits.entries()) {
     await expect.poll(waited).toEqual(waits.slice(0, index + 1));
     expect(service.log).toHaveLength(2 * (index + 1));
-    vi.advanceTimersByTime(waitMs);
+    pass(waitMs);
     await expect.poll(() => service.log.length).toBe(2 * (index + 2));
   }
   await push.shutdown();
-  expect(waited()).toEqual(waits);
+  expect(waited().slice(0, waits.length)).toEqual(waits);
 });
+
+test("a group that the gateway doesn't reach is asked for again, and only that one", async () => {
+  const { push, gateway, service, registered } = await startPush();
+  const register = gateway.register.bind(gateway);
+  const answers = vi.spyOn(gateway, "register").mockImplementation(async (identity, ...others) => {
+    return identity.group === "sales" ? 503 : register(identity, ...others);
+  });
+  const { waited, pass } = watchTimers();
+  expect(await push.syncSubscription()).toBe(true);
+  expect([registered(), waited()]).toEqual([["logistika"], THREE_TRIES.slice(0, 1)]);
+  answers.mockRestore();
+  service.log.length = 0;
+  pass(THREE_TRIES[0]);
+  await expect.poll(registered).toEqual(["logistika", "sales"]);
+  expect(service.log).toHaveLength(1);
+  await push.shutdown();
+});
+
+/** The times for which it waits until the next try, and a way to let one pass. */
+function watchTimers() {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const setTimer = vi.spyOn(globalThis, "setTimeout");
+  const waits = [...THREE_TRIES, ...HOURLY];
+  return {
+    waited: () => setTimer.mock.calls.map(([, ms]) => ms).filter((ms) => waits.includes(ms ?? 0)),
+    pass: (waitMs = 0) => void vi.advanceTimersByTime(waitMs),
+  };
+}
 
 test("a document is watched for the call's own group or not at all", async () => {
   const { push, preferences, service } = await startPush();

@@ -7,7 +7,7 @@ import type { GroupConnection, GroupCredentialsStore } from "../groups/GroupCred
 import { currentWindowGroup, withWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import { isAccepted, type PushGateway, type PushIdentity } from "./PushGateway.ts";
-import { PushRegistrations } from "./PushRegistrations.ts";
+import { PushRegistrations, type Registered } from "./PushRegistrations.ts";
 
 /** What brings the notifications to this computer. */
 export type PushTransport = {
@@ -37,6 +37,9 @@ type Needs = {
 };
 
 const RETRY_DELAYS_MS = [30_000, 120_000, 600_000];
+/** For groups that the gateway doesn't reach: nobody would notice that their notifications stay away. */
+const LATER_DELAY_MS = 60 * 60_000;
+const NOTHING_ASKED: Registered = { hasRegistered: false, missing: [] };
 
 /**
  * Keeps this computer registered for the notifications of every connected group. They all come on one topic of the push
@@ -53,6 +56,8 @@ export class PushSubscriptions {
   #untilShutdown = new AbortController();
   #retryTimer: NodeJS.Timeout | undefined;
   #retryStep = 0;
+  /** What the next retry asks for: everything, unless only some groups were missing. */
+  #missing: string[] | null = null;
 
   constructor(needs: Needs) {
     this.#needs = needs;
@@ -69,7 +74,7 @@ export class PushSubscriptions {
    * Brings the gateway up to date with groups and settings; tells whether it took a registration. A call during another
    * one answers false at once, and one more run follows.
    */
-  async syncSubscription(): Promise<boolean> {
+  async syncSubscription({ only = null }: { only?: string[] | null } = {}): Promise<boolean> {
     if (this.#isSyncing) {
       this.#isWantedAgain = true;
       return false;
@@ -77,7 +82,7 @@ export class PushSubscriptions {
     this.#isSyncing = true;
     const { signal } = this.#untilShutdown;
     // It belongs to no group, whichever group's command has asked for it.
-    const hasRegistered = await withWindowGroup(null, () => this.#inTurn(() => this.#syncOnce(signal)));
+    const hasRegistered = await withWindowGroup(null, () => this.#inTurn(() => this.#syncOnce(signal, only)));
     this.#isSyncing = false;
     if (this.#isWantedAgain) {
       this.#isWantedAgain = false;
@@ -138,10 +143,12 @@ export class PushSubscriptions {
     }
   }
 
-  async #syncOnce(signal: AbortSignal) {
+  async #syncOnce(signal: AbortSignal, only: string[] | null) {
     try {
-      const hasRegistered = await this.#register(signal);
-      if (hasRegistered) this.#cancelRetry();
+      const { hasRegistered, missing } = await this.#register(signal, only);
+      if (missing.length > 0) this.#retryLater(missing);
+      // A sign-in that is refused once others were taken would be sent in vain each time.
+      else if (hasRegistered || only) this.#cancelRetry();
       else if (this.#isStarted && !signal.aborted) this.#retryLater();
       return hasRegistered;
     } catch (error) {
@@ -151,26 +158,26 @@ export class PushSubscriptions {
     }
   }
 
-  async #register(signal: AbortSignal) {
+  async #register(signal: AbortSignal, only: string[] | null) {
     const { preferences, groupCredentials, transport } = this.#needs;
     const switches = await preferences.getPushSnapshot();
     // Connections that can't be read are an error: taken for none, they would end the notifications of all groups.
     const connections = switches.pushNotificationsEnabled ? await groupCredentials.listOrFail() : [];
     const identities = connections.map(identityOf).filter((identity) => identity !== null);
-    if (signal.aborted) return false;
+    if (signal.aborted) return NOTHING_ASKED;
     if (identities.length === 0) {
       transport().stopService();
       await this.#withdraw();
-      return false;
+      return NOTHING_ASKED;
     }
     const { pushOwnTopic, pushLastMsgId } = await preferences.change((stored) =>
       stored.pushOwnTopic ? null : { pushOwnTopic: generateOwnTopic() },
     );
-    if (signal.aborted || !pushOwnTopic) return false;
+    if (signal.aborted || !pushOwnTopic) return NOTHING_ASKED;
     this.#isStarted = true;
     transport().startService(pushOwnTopic, this.#buildWebSocketUrl(pushOwnTopic), pushLastMsgId);
     const endpoint = this.#buildEndpointFromTopic(pushOwnTopic);
-    return this.#registrations.replaceBy(identities, { endpoint, switches, signal });
+    return this.#registrations.replaceBy(identities, { endpoint, switches, signal, only });
   }
 
   async #withdraw() {
@@ -180,13 +187,14 @@ export class PushSubscriptions {
     await this.#registrations.removeAllBut([]);
   }
 
-  #retryLater() {
-    const delayMs = RETRY_DELAYS_MS[this.#retryStep];
+  #retryLater(missing: string[] | null = null) {
+    this.#missing = missing;
+    const delayMs = RETRY_DELAYS_MS[this.#retryStep] ?? (missing ? LATER_DELAY_MS : undefined);
     if (this.#retryTimer || delayMs === undefined) return;
     this.#retryStep += 1;
     this.#retryTimer = setTimeout(() => {
       this.#retryTimer = undefined;
-      void this.syncSubscription();
+      void this.syncSubscription({ only: this.#missing });
     }, delayMs);
     this.#retryTimer.unref();
   }
