@@ -263,7 +263,7 @@ test("sheets are put in order by hand and by keyboard", async () => {
   await page.mouse.up();
   await expect.poll(files).toEqual(["scan", "IMG", "Договор", "Накладная"]);
 
-  const later = sheets.nth(1).getByRole("button", { name: "Позже" });
+  const later = sheets.nth(1).getByRole("button", { name: "Сдвинуть вперёд" });
   await later.press("Enter");
   await page.keyboard.press("Enter");
   expect(await files()).toEqual(["scan", "Договор", "Накладная", "IMG"]);

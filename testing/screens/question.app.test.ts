@@ -152,6 +152,8 @@ async function shareWithOne(answered: Dialog) {
   expect(await level(/^Все участники группы/).isChecked()).toBe(true);
 
   await level(/^Только по приглашению/).click();
+  await sharing.getByPlaceholder("Найти участника").fill("соколофф");
+  await sharing.getByText("Никого не нашлось.").waitFor();
   await sharing.getByPlaceholder("Найти участника").fill("соколов");
   await sharing.getByRole("button", { name: /^Дмитрий Соколов/ }).click();
   await sharing.getByRole("button", { name: /^Убрать Дмитрий Соколов/ }).waitFor();

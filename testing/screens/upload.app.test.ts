@@ -59,7 +59,7 @@ test("pages of several files are put in order, kept as a draft, and sent as one 
   await choose([CONTRACT, await takePhoto()], "Загрузить файлы");
   await button("→ Объединить все файлы в один документ").click();
   await expect.poll(() => page.locator(".page-sheet img").count()).toBe(2);
-  await button("Позже").first().press("Enter");
+  await button("Сдвинуть вперёд").first().press("Enter");
   await button("Повернуть").first().click();
   await page.getByLabel("Название документа").fill("Мебель для библиотеки");
 

@@ -32,11 +32,12 @@ export function DialogViewers({ dialogId, isBusy, run }: Props) {
   const field = useRef<HTMLInputElement>(null);
   const [text, setText] = useState("");
   const query = useSettled(text.trim());
-  const search = useCallback(
-    async () => (query.length < 2 ? [] : callDomain("chat.searchUsers", { q: query, limit: 10 })),
-    [query],
-  );
-  const { data: found = [] } = useLiveData(search);
+  const search = useCallback(async () => {
+    const people = query.length < 2 ? [] : await callDomain("chat.searchUsers", { q: query, limit: 10 });
+    return { query, people };
+  }, [query]);
+  const { data: found } = useLiveData(search);
+  const isNobodyFound = found?.people.length === 0 && found.query === text.trim();
 
   const submit = (failure: string, work: () => Promise<unknown>) =>
     run(async () => {
@@ -97,9 +98,9 @@ export function DialogViewers({ dialogId, isBusy, run }: Props) {
         value={text}
         onChange={setText}
       />
-      {text.trim().length > 1 && found.length > 0 && (
+      {text.trim().length > 1 && found && (found.people.length > 0 || isNobodyFound) && (
         <Candidates
-          people={found}
+          people={found.people}
           isAdded={({ id }) => viewers.data?.some(({ user_id }) => user_id === id) ?? false}
           disabled={isBusy}
           onAdd={add}

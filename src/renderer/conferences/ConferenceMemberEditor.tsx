@@ -41,7 +41,9 @@ export function ConferenceMemberEditor({
 }: Props) {
   const ref = useRef<HTMLElement>(null);
   const isTaken = isAmong(taken);
-  const offered = search.found[role]?.filter((person) => !isTaken(person)) ?? [];
+  const found = search.found[role];
+  const offered = found?.filter((person) => !isTaken(person)) ?? [];
+
   return (
     <section ref={ref} className="member-editor" aria-label={ROLE_LABELS[role]}>
       <header>
@@ -68,7 +70,7 @@ export function ConferenceMemberEditor({
         value={search.texts[role] ?? ""}
         onChange={(text) => search.type(role, text)}
       />
-      {offered.length > 0 && (
+      {(offered.length > 0 || found?.length === 0) && (
         <Candidates
           people={offered}
           disabled={busy}

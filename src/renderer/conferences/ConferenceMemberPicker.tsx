@@ -63,11 +63,7 @@ export function ConferenceMemberPicker({ role, members, busy, error, onAdd, onCl
             everybody.filter(({ name, email }) =>
               `${name ?? ""} ${email ?? ""}`.toLowerCase().includes(wanted),
             );
-          return shown.length === 0 ? (
-            <p className="note">Никого не нашлось.</p>
-          ) : (
-            <Candidates tall people={shown} isAdded={isAmong(members)} disabled={busy} onAdd={onAdd} />
-          );
+          return <Candidates tall people={shown} isAdded={isAmong(members)} disabled={busy} onAdd={onAdd} />;
         }}
       </LoadState>
     </ModalFrame>

@@ -134,7 +134,7 @@ const SheetContent = memo((props: ContentProps) => {
       <fieldset className="page-sheet-commands" aria-label={page}>
         <IconButton
           icon="chevronLeft"
-          label="Раньше"
+          label="Сдвинуть назад"
           disabled={disabled || index === 0}
           onClick={(event) => move(event, index - 1)}
         />
@@ -143,7 +143,7 @@ const SheetContent = memo((props: ContentProps) => {
         <IconButton icon="trash2" label="Убрать" disabled={disabled} onClick={() => onRemove(index)} />
         <IconButton
           icon="chevronRight"
-          label="Позже"
+          label="Сдвинуть вперёд"
           disabled={disabled || isLast}
           onClick={(event) => move(event, index + 1)}
         />

@@ -24,6 +24,7 @@ export function Candidates<Found extends Person>({
   isAdded = () => false,
   disabled = false,
 }: Props<Found>) {
+  if (people.length === 0) return <p className="note">Никого не нашлось.</p>;
   return (
     <ul className="candidates">
       {people.map((person) => {
