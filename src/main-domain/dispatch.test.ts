@@ -187,3 +187,12 @@ test("the look is kept, and nothing outside the lists gets in", async () => {
   }
   expect(await dispatch("theme.get")).toEqual({ theme: "dark" });
 });
+
+test("who forgets a group learns whether anything of it is unsent, whichever group is shown", async () => {
+  const { dispatch, withWindowGroup } = await startCommands();
+  await withWindowGroup("logistika", () => dispatch("tags.save", { name: "Акции" }));
+  expect([await dispatch("hasUnsentWork", "sales"), await dispatch("hasUnsentWork", "logistika")]).toEqual([
+    false,
+    true,
+  ]);
+});

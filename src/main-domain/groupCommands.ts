@@ -8,7 +8,18 @@ import { ALLOWED_HOSTS, DEFAULT_BASE_URL, SITE_ADDRESS } from "../domain/utils/s
 import { dialogsPullQuiet, forgetDialogsPulls } from "./dialogsPullQuiet.ts";
 import { findGroupFiles, removeFiles } from "./groupFiles.ts";
 import { orEmpty } from "./orEmpty.ts";
-import { groupManager, notifications, push, savrionClient } from "./services.ts";
+import {
+  articles,
+  conferences,
+  dialogs,
+  documents,
+  groupManager,
+  notifications,
+  push,
+  savrionClient,
+  tags,
+  uploads,
+} from "./services.ts";
 import { announceGroupsChanged } from "./sinks.ts";
 
 type Text = string | null | undefined;
@@ -19,6 +30,7 @@ export const GROUP_COMMANDS = {
   registerGroup: orEmpty(registerGroup),
   registerInGroup: orEmpty(registerInGroup),
   switchGroup,
+  hasUnsentWork,
   removeGroup,
   loginActive,
   authStatus,
@@ -151,6 +163,16 @@ export async function switchGroup(shortName: string) {
   });
   announceGroupsChanged();
   return true;
+}
+
+/** Whether anything would be lost with a group's data on this computer. */
+export async function hasUnsentWork(shortName: string) {
+  return withWindowGroup(shortName, async () => {
+    for (const rows of [tags, articles, conferences, documents, dialogs]) {
+      if ((await rows.getPendingPush()).length > 0 || (await rows.getPendingDelete()).length > 0) return true;
+    }
+    return (await uploads.forDisplay()).length > 0;
+  });
 }
 
 export async function removeGroup(shortName: string) {

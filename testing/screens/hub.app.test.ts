@@ -69,13 +69,24 @@ test.each(["light", "dark"])("nobody is kept out of the %s sign-in", async (them
 });
 
 test("a row tells about its group, and its buttons do not open it", async () => {
-  const page = await openHub({ switchGroup: { error: "Группа не подключена" } });
+  const page = await openHub({
+    switchGroup: { error: "Группа не подключена" },
+    hasUnsentWork: { data: true },
+  });
   await button(page, /Отдел продаж ● активная sales · anna@example.org Документы: 248$/).waitFor();
   const other = button(page, /Логистика logistika · anna@example.org ⚠ смените вход — пароль не сохранён$/);
 
-  await button(page, "Забыть группу").last().press("Enter");
+  await button(page, "Забыть группу").last().focus();
+  await page.keyboard.down("Enter");
   await dialog(page).getByText("настройки группы «logistika»").waitFor();
-  await page.keyboard.press("Escape");
+  await dialog(page).getByText("Что ещё не отправлено, пропадёт.").waitFor();
+  // The key is still held, and answers nothing; pressed once more, it forgets nothing.
+  await page.keyboard.down("Enter");
+  expect(await dialog(page).isVisible()).toBe(true);
+  await page.keyboard.up("Enter");
+  await page.keyboard.press("Enter");
+  await dialog(page).waitFor({ state: "detached" });
+  expect(await payloads(page, "removeGroup")).toEqual([]);
   await button(page, "Сменить вход").last().press("Space");
   await dialog(page).getByText("Группа «Логистика».").waitFor();
   await page.keyboard.press("Escape");

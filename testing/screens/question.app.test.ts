@@ -151,6 +151,11 @@ async function shareWithOne(answered: Dialog) {
   await notice("Поделиться диалогом").waitFor();
   expect(await level(/^Все участники группы/).isChecked()).toBe(true);
 
+  await level(/^Публичный/).focus();
+  for (const key of ["Tab", "Tab", "Tab", "Shift+Tab", "Shift+Tab", "Shift+Tab"]) {
+    await page.keyboard.press(key);
+    expect(await sharing.locator(":focus").count(), key).toBe(1);
+  }
   await level(/^Только по приглашению/).click();
   await sharing.getByPlaceholder("Найти участника").fill("соколофф");
   await sharing.getByText("Никого не нашлось.").waitFor();

@@ -76,6 +76,7 @@ export function ConferenceInvites({ conference, guestUrl, moderatorUrl, commands
       text: "Старая ссылка перестанет работать — всем, у кого она есть, понадобится новая.",
       confirmLabel: "Обновить",
       tone: "accent",
+      isFinal: true,
       act: () => commands.change("newLink", () => callDomain("conf.regenLink", { id: conference.id, kind })),
     });
 

@@ -28,7 +28,7 @@ type Props = GroupListProps & {
 export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onError }: Props) {
   const [busyGroup, setBusyGroup] = useState<string | null>(null);
   const [reloginGroup, setReloginGroup] = useState<GroupListEntry | null>(null);
-  const [forgetting, setForgetting] = useState<string | null>(null);
+  const [forgetting, setForgetting] = useState<{ name: string; hasUnsentWork: boolean } | null>(null);
   const documentCounts = useDocumentCounts(groups);
 
   async function change(command: "switchGroup" | "removeGroup", shortName: string, onDone: () => void) {
@@ -41,6 +41,12 @@ export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onE
       onError(errorMessage(error));
     }
     setBusyGroup((busy) => (busy === shortName ? null : busy));
+  }
+
+  async function askToForget(name: string) {
+    // Where nobody can tell, there may be some.
+    const hasUnsentWork = await callDomain("hasUnsentWork", name).catch(() => true);
+    setForgetting({ name, hasUnsentWork });
   }
 
   function openAction(shortName: string) {
@@ -60,7 +66,7 @@ export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onE
             documentCount={documentCounts[group.short_name]}
             onOpen={openAction(group.short_name)}
             onRelogin={() => setReloginGroup(group)}
-            onForget={() => setForgetting(group.short_name)}
+            onForget={() => askToForget(group.short_name)}
           />
         ))}
       </ul>
@@ -77,13 +83,14 @@ export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onE
       {forgetting && (
         <ConfirmDialog
           title="Забыть группу на этом компьютере?"
-          text={`С этого компьютера пропадут чаты, документы и настройки группы «${forgetting}». Группа останется на сервере — её можно будет подключить снова.`}
+          text={`С этого компьютера пропадут чаты, документы и настройки группы «${forgetting.name}». Группа останется на сервере — её можно будет подключить снова.${forgetting.hasUnsentWork ? " Что ещё не отправлено, пропадёт." : ""}`}
           confirmLabel="Забыть"
           tone="accent"
+          isFinal
           onConfirm={() => {
             setForgetting(null);
-            change("removeGroup", forgetting, () => {
-              removeGroupValues(forgetting);
+            change("removeGroup", forgetting.name, () => {
+              removeGroupValues(forgetting.name);
               onRefresh();
             });
           }}

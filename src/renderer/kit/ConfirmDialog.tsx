@@ -9,6 +9,8 @@ type Props = {
   busyLabel?: string | null;
   busy?: boolean;
   tone?: "danger" | "accent";
+  /** Nobody can take the answer back, also where it isn't about deleting. */
+  isFinal?: boolean;
   onConfirm: () => void;
   onCancel?: () => void;
 };
@@ -22,6 +24,7 @@ export function ConfirmDialog({
   busyLabel = null,
   busy = false,
   tone = "danger",
+  isFinal = tone === "danger",
   onConfirm,
   onCancel,
 }: Props) {
@@ -38,17 +41,11 @@ export function ConfirmDialog({
       width={420}
       actions={
         <>
-          {/* Enter must not be enough to destroy something. */}
-          <Button disabled={busy} autoFocus={tone === "danger"} onClick={cancel}>
+          {/* Enter must not be enough to destroy something: a second press would answer the question that the first opens. */}
+          <Button disabled={busy} autoFocus={isFinal} onClick={cancel}>
             Отмена
           </Button>
-          <Button
-            tone={tone}
-            busy={busy}
-            busyLabel={busyLabel}
-            autoFocus={tone === "accent"}
-            onClick={onConfirm}
-          >
+          <Button tone={tone} busy={busy} busyLabel={busyLabel} autoFocus={!isFinal} onClick={onConfirm}>
             {confirmLabel}
           </Button>
         </>

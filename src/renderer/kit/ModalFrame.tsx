@@ -157,7 +157,11 @@ export function ModalFrame({
         onInput={({ target }) => {
           if (isWrittenIn(target)) typedFields.current.add(target);
         }}
-        onKeyDown={keepFocusInside}
+        onKeyDown={(event) => {
+          keepFocusInside(event);
+          // The one that has opened the dialog may still be held.
+          if (event.key === "Enter" && event.repeat && !isTextArea(event.target)) event.preventDefault();
+        }}
       >
         {/* biome-ignore lint/a11y/noStaticElementInteractions: a button among the tools does the same */}
         <div
@@ -206,9 +210,11 @@ export function ModalFrame({
 
 /** A search is no loss, and neither is a box that was ticked. */
 function isWrittenIn(field: EventTarget): field is HTMLInputElement | HTMLTextAreaElement {
-  if (field instanceof HTMLTextAreaElement) return true;
+  if (isTextArea(field)) return true;
   return field instanceof HTMLInputElement && !["search", "checkbox", "radio"].includes(field.type);
 }
+
+const isTextArea = (field: EventTarget) => field instanceof HTMLTextAreaElement;
 
 function keepFocusInside(event: KeyboardEvent<HTMLElement>) {
   if (event.key !== "Tab" || event.defaultPrevented) return;
@@ -216,8 +222,16 @@ function keepFocusInside(event: KeyboardEvent<HTMLElement>) {
     (control) => control.tabIndex >= 0 && control.checkVisibility(),
   );
   const [from, to] = event.shiftKey ? [controls[0], controls.at(-1)] : [controls.at(-1), controls[0]];
-  const isAtEdge = document.activeElement === from || document.activeElement === event.currentTarget;
+  const { activeElement } = document;
+  const isAtEdge = isSameStop(activeElement, from) || activeElement === event.currentTarget;
   if (!isAtEdge || !to) return;
   event.preventDefault();
-  to.focus();
+  const chosen = controls.find((control) => isSameStop(control, to) && control.matches(":checked"));
+  (chosen ?? to).focus();
+}
+
+/** Tab passes over all radio buttons of a choice but one. */
+function isSameStop(one: Element | null, other: Element | undefined) {
+  if (!(one instanceof HTMLInputElement && other instanceof HTMLInputElement)) return one === other;
+  return one === other || (one.type === "radio" && other.type === "radio" && one.name === other.name);
 }

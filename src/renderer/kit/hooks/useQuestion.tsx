@@ -2,9 +2,11 @@ import { type ComponentProps, useState } from "react";
 import { ConfirmDialog } from "../ConfirmDialog.tsx";
 import { useSubmit } from "./useSubmit.ts";
 
-type Question = Pick<ComponentProps<typeof ConfirmDialog>, "title" | "text" | "confirmLabel" | "tone"> & {
-  act: () => Promise<void>;
-};
+type Words = Pick<
+  ComponentProps<typeof ConfirmDialog>,
+  "title" | "text" | "confirmLabel" | "tone" | "isFinal"
+>;
+type Question = Words & { act: () => Promise<void> };
 
 /**
  * Asks before something is done. `question` stands somewhere in the screen; `isBusy` and `error` tell how it goes with
