@@ -111,6 +111,9 @@ test("fields for numbers and dates take what the context menu pastes", async () 
     press("Up", "Return");
     await expect.poll(() => page.inputValue("input"), POLL).toBe(pasted);
   }
+  await main(({ events }) => events.splice(0));
+  press("shift+F10");
+  await expect.poll(async () => JSON.parse(await lastMenu()), POLL).toMatchObject({ canPaste: true });
 });
 
 test("the page stays, and what leads elsewhere is reported", async () => {

@@ -30,7 +30,9 @@ export function watchWindow(
       !event.altKey &&
       (TEXT_KEYS.test(event.code) || (!event.shiftKey && UNSHIFTED_TEXT_KEYS.test(event.code)));
     const closesWindow = event.altKey && event.key === "F4";
-    if (isCombination && !isTyped && !isTextKey && !closesWindow) event.preventDefault();
+    // Many keyboards have no key for it.
+    const opensMenu = event.shiftKey && event.key === "F10";
+    if (isCombination && !isTyped && !isTextKey && !closesWindow && !opensMenu) event.preventDefault();
   };
   afterPage("keydown", keepFromBrowser);
   // Menus and covers let no event pass on to the page, and so to the end of its way.
