@@ -1,11 +1,13 @@
 import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { drawPage } from "../../testing/drawPage.ts";
 import { makePdf } from "../../testing/makePdf.ts";
 import { addDocument, addVersion } from "../../testing/service/documents.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
+
+const DAY_MS = 24 * 60 * 60 * 1000;
 
 const page = (text: string) => [{ text, y: 700 }];
 
@@ -183,6 +185,22 @@ test("photos and copies of documents go with their group, the user's own files s
   await dispatch("removeGroup", "sales");
   expect(ownFiles()).toEqual([]);
   expect([photo, pdf].every((path) => existsSync(path))).toBe(true);
+});
+
+test("the photos of a document that is gone go with the next scan, once the list must know it", async () => {
+  const { dispatch, group, photo, inSales, documentSync, documentFolders } = await startPages();
+  onTestFinished(() => void vi.useRealTimers());
+  const items = [{ kind: "image", path: photo, ext: "png" }];
+  const scan = async (title: string) => {
+    await dispatch("docs.uploadMerged", { title, items });
+    return readdirSync(documentFolders.scanPagesDir).length;
+  };
+  await scan("Папка");
+  group.documents.pop();
+  await inSales(documentSync.pull);
+  expect(await scan("Акт")).toBe(2);
+  vi.setSystemTime(Date.now() + 2 * DAY_MS);
+  expect(await scan("Счёт")).toBe(2);
 });
 
 test("pages are only added to PDFs, behind those that are there", async () => {

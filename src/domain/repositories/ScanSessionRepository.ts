@@ -1,3 +1,4 @@
+import type { SQLiteValue } from "../../platform/SQLite.ts";
 import { insertRow } from "../db/insertRow.ts";
 import type { OpenDb } from "../db/OpenDb.ts";
 import { updateRow } from "../db/updateRow.ts";
@@ -96,6 +97,15 @@ export function createScanSessionRepository(openDb: OpenDb) {
     return { session, pages: pages.map((page) => ({ ...page, ocr_lines: parseLines(page.ocr_lines) })) };
   }
 
+  async function deleteWhere(condition: string, parameter: SQLiteValue) {
+    const db = await openDb();
+    await db.withTransactionAsync(async () => {
+      const sessions = `SELECT id FROM scan_sessions WHERE ${condition}`;
+      await db.runAsync(`DELETE FROM scan_pages WHERE session_id IN (${sessions})`, [parameter]);
+      await db.runAsync(`DELETE FROM scan_sessions WHERE ${condition}`, [parameter]);
+    });
+  }
+
   return {
     createSession,
     addPage,
@@ -139,16 +149,17 @@ export function createScanSessionRepository(openDb: OpenDb) {
       return changes;
     },
 
-    async deleteForUpload(uploadId: number) {
-      const db = await openDb();
-      await db.withTransactionAsync(async () => {
-        await db.runAsync(
-          "DELETE FROM scan_pages WHERE session_id IN (SELECT id FROM scan_sessions WHERE document_upload_id = ?)",
-          [uploadId],
-        );
-        await db.runAsync("DELETE FROM scan_sessions WHERE document_upload_id = ?", [uploadId]);
-      });
-    },
+    deleteForUpload: (uploadId: number) => deleteWhere("document_upload_id = ?", uploadId),
+
+    /** Those whose document the server lists no longer, unless it was sent since then. */
+    deleteOfGoneDocuments: ({ sentBefore }: { sentBefore: string }) =>
+      deleteWhere(
+        `document_upload_id IN (
+           SELECT id FROM document_uploads WHERE state = 'uploaded' AND updated_at < ?
+             AND server_document_id NOT IN (SELECT server_id FROM documents WHERE server_id IS NOT NULL)
+         )`,
+        sentBefore,
+      ),
 
     async relinkUpload(oldUploadId: number, newUploadId: number) {
       const db = await openDb();

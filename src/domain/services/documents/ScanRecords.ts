@@ -2,11 +2,7 @@ import { randomUUID } from "node:crypto";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { DocumentUploadRepository } from "../../repositories/DocumentUploadRepository.ts";
-import type {
-  ScanPage,
-  ScanSessionInfo,
-  ScanSessionRepository,
-} from "../../repositories/ScanSessionRepository.ts";
+import type { ScanSessionInfo, ScanSessionRepository } from "../../repositories/ScanSessionRepository.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { isOwnTempFile } from "./documentFolders.ts";
 import type { PreparedPage } from "./MergePages.ts";
@@ -19,6 +15,7 @@ type Needs = { uploads: DocumentUploadRepository; scanSessions: ScanSessionRepos
 
 /** How much text of a page or document is kept and sent. */
 export const MERGE_TEXT_CONTENT_CAP = 200 * 1024;
+const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** Keeps the photos and texts from which documents were put together, for changing their pages later. */
 export class ScanRecords {
@@ -34,6 +31,7 @@ export class ScanRecords {
       const { scanSessions } = this.#needs;
       const sessionId = await scanSessions.createSession({ uuid: randomUUID(), title, documentUploadId });
       await this.#addPages(sessionId, pages, 0);
+      await this.#forgetGoneDocuments();
     } catch (error) {
       console.warn("[main-domain] scan session record failed:", errorMessage(error));
     }
@@ -65,7 +63,15 @@ export class ScanRecords {
     await scanSessions.deleteForUpload(session.document_upload_id);
     await this.recordScanSession(session.document_upload_id, session.title || title, pages);
     await uploads.updateFilesize(session.document_upload_id, filesize);
-    await this.#removePhotos(formerPages);
+    await this.#removePhotos(formerPages.map(({ image_uri }) => image_uri));
+  }
+
+  async #forgetGoneDocuments() {
+    const { scanSessions } = this.#needs;
+    const pictures = await scanSessions.pictures();
+    // The list may not have a newer one yet.
+    await scanSessions.deleteOfGoneDocuments({ sentBefore: new Date(Date.now() - DAY_MS).toISOString() });
+    await this.#removePhotos(pictures);
   }
 
   async #addPages(sessionId: number, pages: PreparedPage[], before: number) {
@@ -98,11 +104,11 @@ export class ScanRecords {
     }
   }
 
-  async #removePhotos(formerPages: ScanPage[]) {
-    // A page whose photo could not be written anew goes on with the former one.
-    const needed = await this.#needs.scanSessions.pictures();
-    for (const { image_uri: path } of formerPages) {
-      if (needed.includes(path) || !isOwnTempFile(path, this.#needs.scanPagesDir)) continue;
+  /** Of these, what no page needs any more: one whose photo could not be written anew goes on with the former one. */
+  async #removePhotos(paths: string[]) {
+    const needed = new Set(await this.#needs.scanSessions.pictures());
+    for (const path of paths) {
+      if (needed.has(path) || !isOwnTempFile(path, this.#needs.scanPagesDir)) continue;
       // What cannot be removed takes up room and does no other harm.
       await rm(path, { force: true }).catch(() => {});
     }

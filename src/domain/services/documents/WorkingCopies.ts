@@ -1,8 +1,11 @@
-import { rm } from "node:fs/promises";
+import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { sanitizeBaseWithExt } from "../../utils/documentFilename.ts";
 import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import { writeOwnFile } from "./writeOwnFile.ts";
+
+/** Pages may stand open over a long weekend. */
+const UNUSED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /** The files of documents whose pages are being changed, as the windows show them. */
 export class WorkingCopies {
@@ -34,5 +37,14 @@ export class WorkingCopies {
     const cleared = this.#cleared.get(folder) ?? rm(folder, { recursive: true, force: true }).catch(() => {});
     this.#cleared.set(folder, cleared);
     await cleared;
+    await removeOld(folder).catch(() => {});
+  }
+}
+
+/** Each copy has a folder of its own, and is written anew when somebody opens its pages again. */
+async function removeOld(folder: string) {
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name);
+    if (Date.now() - (await stat(path)).mtimeMs > UNUSED_MS) await rm(path, { recursive: true, force: true });
   }
 }
