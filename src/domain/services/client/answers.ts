@@ -24,11 +24,13 @@ export async function bufferWithTimeout(
   response: Response,
   { maxBytes = MAX_DOWNLOAD_BYTES, ...limits }: TimeLimits & { maxBytes?: number } = {},
 ) {
+  const announcedSize = Number(response.headers.get("Content-Length"));
   const pieces: Uint8Array[] = [];
   let size = 0;
   for await (const piece of piecesOf(response, limits)) {
     size += piece.length;
-    if (size > maxBytes) {
+    // One that says beforehand how long it is need not come here to be refused.
+    if (size > maxBytes || announcedSize > maxBytes) {
       throw new OversizedAnswer(`Server 502: an answer of more than ${maxBytes} bytes`, { status: 502 });
     }
     pieces.push(piece);

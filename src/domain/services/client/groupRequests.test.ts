@@ -79,6 +79,16 @@ const failures: { what: string; fault: Switch; timeoutMs?: number; expected: obj
     },
   },
   {
+    what: "an answer that is too long by its own account, of which nothing is waited for",
+    fault: {
+      status: 200,
+      body: "[]",
+      headers: { "Content-Length": String(64 * 1024 ** 2 + 1) },
+      fault: "stall-in-body",
+    },
+    expected: { name: "ServerError", status: 502, message: expect.stringContaining("more than 67108864") },
+  },
+  {
     what: "a refusal that never ends",
     fault: { status: 400, body: "x".repeat(200_000), fault: "stall-in-body" },
     expected: { name: "ClientError", status: 400, message: `Client 400: ${"x".repeat(2000)}` },

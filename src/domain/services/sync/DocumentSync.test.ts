@@ -87,6 +87,22 @@ test("a document that is too long to be read keeps nobody else's away, and nothi
   expect(await syncLog.getRecent(1)).toMatchObject([{ status: "partial", error: "too long: 1" }]);
 });
 
+test("a text that is too long to be read at the head of the list holds up neither deletions nor changes", async () => {
+  const { documents, documentSync, service, first, second, third, idOf } = await startPulled();
+  const tooLong = { "Content-Length": String(64 * 1024 ** 2 + 1) };
+  service.switches.push(
+    { match: "/api/documents?page=1&", status: 200, body: "{}", headers: tooLong, fault: "stall-in-body" },
+    { match: `DELETE /g/sales/api/documents/${first.id}`, status: 404 },
+    { match: `PATCH /g/sales/api/documents/${second.id}`, status: 500 },
+  );
+  await documents.softDelete(await idOf(first));
+  await documents.update(await idOf(second), { title: "Моё" });
+  await documents.update(await idOf(third), { title: "Наше" });
+  await documentSync.push();
+  expect(await documents.getByUuid(first.uuid)).toBeNull();
+  expect(third).toMatchObject({ title: "Наше" });
+});
+
 test("a document that disappears here while it is being sent is not deleted on the server", async () => {
   const { documents, documentSync, group, first, idOf, actDuring } = await startPulled();
   const id = await idOf(first);

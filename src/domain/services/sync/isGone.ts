@@ -1,4 +1,5 @@
 import { isNotFound } from "../../utils/serviceErrors.ts";
+import { checkList } from "./checkList.ts";
 import type { PageRequest } from "./readList.ts";
 
 /**
@@ -7,6 +8,6 @@ import type { PageRequest } from "./readList.ts";
  */
 export async function isGone(error: unknown, getPage: (request: PageRequest) => Promise<unknown>) {
   if (!isNotFound(error)) return false;
-  await getPage({ page: 1, limit: 1 });
+  await checkList(getPage);
   return true;
 }

@@ -1,5 +1,6 @@
 import type { ServerRow, SyncedRow } from "../../repositories/syncedRows.ts";
 import { isRefusal, ServerError } from "../../utils/serviceErrors.ts";
+import { checkList } from "./checkList.ts";
 import { contentDigest } from "./contentDigest.ts";
 import type { SyncedEntity, SyncNeeds } from "./entitySync.ts";
 import { isGone } from "./isGone.ts";
@@ -124,7 +125,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
   /** The others go on without a row at which the server fails. Throws what would happen to them, too. */
   async function refuse(row: Row, error: unknown) {
     // Whoever gives the list is not at fault in general.
-    if (error instanceof ServerError) await entity.getPage({ page: 1, limit: 1 });
+    if (error instanceof ServerError) await checkList(entity.getPage);
     else if (!isRefusal(error)) throw error;
     await takeNote(row.id, error);
     refusals.add(row);
