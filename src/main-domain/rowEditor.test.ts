@@ -63,12 +63,35 @@ test.each(Object.keys(kinds) as (keyof typeof kinds)[])(
   },
 );
 
+test("a slow server is waited for, so that a colleague's text is not replaced; one that is away is not", async () => {
+  const { service, events, row, save, change } = await startEditing("article");
+  const answerAfter = (delayMs: number) =>
+    service.switches.splice(0, 1, { match: "/api/articles", times: 1, delayMs });
+  change({ title: "Название коллеги" });
+  answerAfter(4500);
+  const isUnseen = { unseen: { title: "Название коллеги" } };
+  expect(await save({ title: "Моё название" }, row)).toMatchObject(isUnseen);
+
+  await service.goAway();
+  events.length = 0;
+  const begin = performance.now();
+  expect(await save({ title: "Моё название" }, row)).toMatchObject(isUnseen);
+  expect(performance.now() - begin).toBeLessThan(1000);
+  // The lists have something to read, but nobody has reached the server.
+  expect(events).toEqual([{ kind: "articles-updated", payload: {}, group: "sales" }]);
+
+  await service.comeBack();
+  change({ title: "Новее" });
+  answerAfter(2000);
+  expect(await save({ title: "Моё название" }, row)).toMatchObject({ unseen: { title: "Новее" } });
+});
+
 test("a server that doesn't answer holds a save up only for a moment", async () => {
   const { dispatch, service, row, save } = await startEditing("article");
   service.switches.push({ match: "/api/articles", delayMs: 60_000 });
   const begin = performance.now();
   await save({ title: "Без связи" }, row);
-  expect(performance.now() - begin).toBeLessThan(8000);
+  expect(performance.now() - begin).toBeLessThan(10_000);
   expect(await dispatch("articles.list", { search: "Без связи" })).toHaveLength(1);
   // Another window still shows the old title.
   const answer = await save({ title: "Другое окно" }, row);

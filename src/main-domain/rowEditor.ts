@@ -2,7 +2,7 @@ import { setTimeout } from "node:timers/promises";
 import type { SyncedRow } from "../domain/repositories/syncedRows.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { plainValue } from "../domain/utils/plainValue.ts";
-import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import { endOfflineCooldown, isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 import { emitChatEvent } from "./sinks.ts";
 
 /** What a form has changed. All other fields stay as they are by now. */
@@ -26,10 +26,10 @@ type EditedRows<Row, Fields> = {
   notFound: string;
 };
 
-/** Who has no connection should not wait long to save. */
-const PATIENCE_MS = 3000;
+/** Who has no connection hears so at once; only a server that is silent should not hold up a save for long. */
+const PATIENCE_MS = 6000;
 /** For a server that was not reached a moment ago. It may be back, and then what others wrote meanwhile is there. */
-const SHORT_PATIENCE_MS = 1000;
+const SHORT_PATIENCE_MS = 3000;
 
 /** What is returned changes a row here, unless that would replace what others have written since the user saw it. */
 export function rowEditor<Row extends SyncedRow, Fields extends object>(rows: EditedRows<Row, Fields>) {
@@ -40,7 +40,7 @@ export function rowEditor<Row extends SyncedRow, Fields extends object>(rows: Ed
     const row = await rows.getById(id);
     const isGone = !row || row.sync_state === "pending_delete";
     const unseen = isGone ? null : findUnseen(row, { fields, seen });
-    if (isGone || unseen) emitChatEvent(rows.changeEvent, { offline: false });
+    if (isGone || unseen) emitChatEvent(rows.changeEvent, {});
     if (isGone) throw new Error(rows.notFound);
     if (unseen) return { id, unseen };
     if (Object.values(fields).some((value) => value !== undefined)) await rows.update(id, fields);
@@ -50,7 +50,7 @@ export function rowEditor<Row extends SyncedRow, Fields extends object>(rows: Ed
 
 async function withinPatience(refresh: () => Promise<unknown>) {
   const patienceMs = isOfflineCooldown() ? SHORT_PATIENCE_MS : PATIENCE_MS;
-  const refreshed = refresh().catch((error) => {
+  const refreshed = refresh().then(endOfflineCooldown, (error) => {
     noteOfflineFailure(error);
     console.warn("[main-domain] edited row not refreshed:", errorMessage(error));
   });
