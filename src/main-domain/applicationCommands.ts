@@ -1,4 +1,5 @@
 import { updateAppVersion, updateBuildNumber, updatePlatform } from "./environment.ts";
+import { endOfflineCooldown } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { host, preferences } from "./services.ts";
 import { fullScreenSwitch, type ShortcutPlace, shortcutsTransport } from "./sinks.ts";
@@ -26,6 +27,7 @@ export const APPLICATION_COMMANDS = {
   "textSize.set": orEmpty(textSizeSet),
   "about.get": aboutGet,
   "window.setFullscreen": orEmpty(windowSetFullscreen),
+  "window.reloaded": windowReloaded,
   "shortcuts.status": shortcutsStatus,
   "shortcuts.set": orEmpty(shortcutsSet),
   "shortcuts.autostart": orEmpty(shortcutsAutostart),
@@ -70,6 +72,11 @@ export async function windowSetFullscreen(
   { pageId }: { pageId: number | null },
 ) {
   return { fullscreen: fullScreenSwitch()(pageId, Boolean(fullscreen)) };
+}
+
+/** The user wants to see what the server has by now, also when it was not reached a moment ago. */
+export async function windowReloaded() {
+  endOfflineCooldown();
 }
 
 export async function shortcutsStatus() {

@@ -23,7 +23,7 @@ type ListRequest = {
 /** Answers from this computer; with `refresh`, an "articles-updated" follows when the server's list is here. */
 export async function articlesList({ search, refresh, userRefresh }: ListRequest) {
   if (refresh === true) {
-    void backgroundPull(articleSync.pull, "articles-updated", { alwaysEvent: true, byUser: userRefresh });
+    void backgroundPull("articles-updated", articleSync.pull, { byUser: userRefresh });
   }
   return search ? articles.search(search) : articles.getAll();
 }

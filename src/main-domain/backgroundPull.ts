@@ -1,31 +1,37 @@
-import {
-  endOfflineCooldown,
-  isOfflineCooldown,
-  REFRESH_LEFT_OUT,
-  refreshFailure,
-} from "./offlineCooldown.ts";
+import type { ListEvent } from "../domain/utils/bridgeEvents.ts";
+import { failureText, NO_CONNECTION } from "../domain/utils/humanizeError.ts";
+import { isServiceError } from "../domain/utils/serviceErrors.ts";
+import { endOfflineCooldown, isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 import { emitChatEvent } from "./sinks.ts";
 
-type ListEvent = "tags-updated" | "articles-updated" | "conferences-updated";
+type Options = {
+  /** For the user a server is asked again that was not reached a moment ago. */
+  byUser?: boolean | undefined;
+  onLeftOut?: () => void;
+  onFailure?: (error: unknown) => void;
+};
 
 /**
- * Brings a list up to date behind the answer that this computer has just given. The event tells the windows to read it
- * again; with `alwaysEvent` it also comes when nothing was pulled, and tells why. For the user a server is asked again
- * that was not reached a moment ago.
+ * Brings a list up to date behind the answer that this computer has just given. Never fails: the event tells the windows
+ * to read the list again, and how it went.
  */
 export async function backgroundPull(
-  pull: () => Promise<{ pulled: number }>,
   kind: ListEvent,
-  { alwaysEvent = false, byUser = false } = {},
+  pull: () => Promise<{ pulled?: number; changed?: boolean }>,
+  { byUser = false, onLeftOut, onFailure }: Options = {},
 ) {
-  if (isOfflineCooldown() && !byUser) return emitChatEvent(kind, REFRESH_LEFT_OUT);
+  if (isOfflineCooldown() && !byUser) {
+    onLeftOut?.();
+    return emitChatEvent(kind, { offline: true, failure: NO_CONNECTION });
+  }
   try {
-    const { pulled } = await pull();
+    const { changed } = await pull();
     endOfflineCooldown();
-    if (alwaysEvent || pulled > 0) emitChatEvent(kind, { offline: false });
+    emitChatEvent(kind, { offline: false, ...(changed !== undefined && { changed }) });
   } catch (error) {
-    // The pull has logged it.
-    const failure = refreshFailure(error);
-    if (alwaysEvent) emitChatEvent(kind, failure);
+    const isLocal = !isServiceError(error);
+    const offline = noteOfflineFailure(error);
+    emitChatEvent(kind, { offline, failure: failureText(error), ...(isLocal && { isLocal }) });
+    onFailure?.(error);
   }
 }

@@ -52,7 +52,7 @@ type ListRequest = ConferenceFilter & {
 export async function confList({ refresh, userRefresh = false, ...filter }: ListRequest) {
   if (refresh === true) {
     const bring = userRefresh ? pullThenPush : conferenceSync.pull;
-    void backgroundPull(bring, "conferences-updated", { alwaysEvent: true, byUser: userRefresh });
+    void backgroundPull("conferences-updated", bring, { byUser: userRefresh });
   }
   return conferences.getFiltered(filter);
 }

@@ -1,14 +1,8 @@
 import { diagFileLog } from "../domain/services/diagFileLog.ts";
 import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import {
-  endOfflineCooldown,
-  isOfflineCooldown,
-  REFRESH_LEFT_OUT,
-  refreshFailure,
-} from "./offlineCooldown.ts";
+import { backgroundPull } from "./backgroundPull.ts";
 import { dialogSync } from "./services.ts";
-import { emitChatEvent } from "./sinks.ts";
 
 const RETRY_DELAY_MS = 20_000;
 const MAX_RETRIES = 3;
@@ -38,37 +32,40 @@ export function forgetDialogsPulls() {
  */
 export function dialogsPullQuiet({ fromRetry = false, userAction = false } = {}): Promise<void> {
   const state = stateOfGroup();
-  state.running ??= pull(state, { isSkippable: !fromRetry && !userAction }).finally(() => {
+  state.running ??= pull(state, { byUser: fromRetry || userAction }).finally(() => {
     state.isDone = true;
     state.running = null;
   });
   return state.running;
 }
 
-async function pull(state: PullState, { isSkippable }: { isSkippable: boolean }) {
+async function pull(state: PullState, { byUser }: { byUser: boolean }) {
   const group = currentWindowGroup();
   if (!group) return;
   const log = (text: string) => diagFileLog("sync", `dialogs pull ${text}`);
-  if (isSkippable && isOfflineCooldown()) {
-    log(`skip: offline cooldown (gid=${group})`);
-    return emitChatEvent("dialogs-updated", REFRESH_LEFT_OUT);
-  }
-  clearTimeout(state.retry);
-  log(`start (gid=${group})`);
-  try {
+
+  async function pullDialogs() {
+    clearTimeout(state.retry);
+    log(`start (gid=${group})`);
     const { pulled, messagesPulled } = await dialogSync.pull();
     state.failuresInRow = 0;
-    endOfflineCooldown();
     log(`ok: pulled=${pulled} messages=${messagesPulled} (gid=${group})`);
-    emitChatEvent("dialogs-updated", { offline: false });
-  } catch (error) {
+    return { pulled };
+  }
+
+  function retryLater(error: unknown) {
     state.failuresInRow += 1;
-    emitChatEvent("dialogs-updated", refreshFailure(error));
     log(`FAILED (try ${state.failuresInRow}/${MAX_RETRIES}, gid=${group}): ${errorMessage(error)}`);
     if (state.failuresInRow > MAX_RETRIES) return;
     const retry = () => withWindowGroup(group, () => dialogsPullQuiet({ fromRetry: true }));
     state.retry = setTimeout(retry, RETRY_DELAY_MS).unref();
   }
+
+  await backgroundPull("dialogs-updated", pullDialogs, {
+    byUser,
+    onLeftOut: () => log(`skip: offline cooldown (gid=${group})`),
+    onFailure: retryLater,
+  });
 }
 
 function stateOfGroup() {

@@ -6,16 +6,10 @@ import type { DocumentProcessingSnapshot } from "../domain/utils/documentStage.t
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { type ListPart, type PartOfList, readPart } from "../domain/utils/listPart.ts";
 import { messageWithStatus } from "../domain/utils/serviceErrors.ts";
+import { backgroundPull } from "./backgroundPull.ts";
 import { stopwatch } from "./downloadLog.ts";
-import {
-  endOfflineCooldown,
-  isOfflineCooldown,
-  REFRESH_LEFT_OUT,
-  refreshFailure,
-} from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { database, documentLists, documentSync, documents, savrionClient } from "./services.ts";
-import { emitChatEvent } from "./sinks.ts";
 
 /** Finding documents of the group. */
 export const DOCUMENT_LIST_COMMANDS = {
@@ -86,23 +80,22 @@ async function listedIds(
 
 export async function refreshList(query: ListQuery, { byUser = false }) {
   const log = (line: string) => diagFileLog("docs-list", line);
-  if (isOfflineCooldown() && !byUser) {
-    log("refresh skip: offline cooldown (недавний сеть-сбой)");
-    return emitChatEvent("docs-updated", REFRESH_LEFT_OUT);
-  }
-  const { search, status, sortBy, sortOrder } = query;
-  const order = [sortBy || "-", sortOrder].filter(Boolean).join();
-  log(`refresh start (search="${search ? "…" : ""}" status=${status || "-"} sort=${order})`);
   const elapsed = stopwatch();
-  try {
+
+  async function refresh() {
+    const { search, status, sortBy, sortOrder } = query;
+    const order = [sortBy || "-", sortOrder].filter(Boolean).join();
+    log(`refresh start (search="${search ? "…" : ""}" status=${status || "-"} sort=${order})`);
     const { receivedCount, changedCount, hasNews } = await documentLists.refresh(query);
-    endOfflineCooldown();
-    emitChatEvent("docs-updated", { offline: false, changed: hasNews });
     log(`ok ${receivedCount} docs (changed ${changedCount}) in ${elapsed()}`);
-  } catch (error) {
-    emitChatEvent("docs-updated", refreshFailure(error));
-    log(`FAILED in ${elapsed()}: ${messageWithStatus(error)}`);
+    return { changed: hasNews };
   }
+
+  await backgroundPull("docs-updated", refresh, {
+    byUser,
+    onLeftOut: () => log("refresh skip: offline cooldown (недавний сеть-сбой)"),
+    onFailure: (error) => log(`FAILED in ${elapsed()}: ${messageWithStatus(error)}`),
+  });
 }
 
 export async function docsTagDocumentIds({ tagId }: { tagId: number }) {

@@ -5,14 +5,15 @@ import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 test("only a server that did not answer is left alone for a minute", () => {
   vi.useFakeTimers();
   const stopped = new DOMException("stopped", "AbortError");
-  for (const other of [new AuthError("no"), new ServerError("busy", { status: 503 }), stopped]) {
+  const unwritable = new Error("attempt to write a readonly database");
+  for (const other of [new AuthError("no"), new ServerError("busy", { status: 503 }), stopped, unwritable]) {
     expect(noteOfflineFailure(other)).toBe(false);
   }
   expect(isOfflineCooldown()).toBe(false);
 
   expect(noteOfflineFailure(new NetworkError("gone"))).toBe(true);
   vi.advanceTimersByTime(50_000);
-  expect(noteOfflineFailure({ status: "503" })).toBe(true);
+  expect(noteOfflineFailure(new NetworkError("gone"))).toBe(true);
   vi.advanceTimersByTime(59_999);
   expect(isOfflineCooldown()).toBe(true);
   vi.advanceTimersByTime(1);

@@ -28,7 +28,7 @@ type ListRequest = {
 /** Answers from this computer; with `refresh`, a "tags-updated" follows when the server's list is here. */
 export async function tagsList({ search, refresh, userRefresh }: ListRequest) {
   if (refresh === true) {
-    void backgroundPull(tagSync.pull, "tags-updated", { alwaysEvent: true, byUser: userRefresh });
+    void backgroundPull("tags-updated", tagSync.pull, { byUser: userRefresh });
   }
   const text = search?.trim();
   try {

@@ -43,6 +43,20 @@ test.each(["Теги", "Статьи", "Видеоконференции", "До
   },
 );
 
+test("a reload by hand asks a server that was not reached a moment ago", async () => {
+  service.switches.length = 0;
+  await page.reload();
+  await button("Статьи").click();
+  await page.locator(".list-row").first().waitFor();
+  const lost = page.getByText("Нет связи с сервером — показаны сохранённые данные");
+  await service.goAway();
+  await page.keyboard.press("Control+R");
+  await lost.waitFor();
+  await service.comeBack();
+  await page.keyboard.press("Control+R");
+  await lost.waitFor({ state: "detached" });
+});
+
 test("the last error of a list takes the place of an older one, and goes when the list has been read again", async () => {
   service.switches.length = 0;
   service.switches.push(

@@ -22,9 +22,10 @@ type Nothing = Record<never, never>;
 
 /**
  * After a refresh in the background `offline` tells whether the server could not be reached, and `failure`, a sentence
- * for the user, why nothing was brought. Whatever else changes a list tells neither.
+ * for the user, why nothing was brought; with `isLocal` it lies with this computer. Whatever else changes a list tells
+ * nothing of it.
  */
-type ListChange = { offline?: boolean; failure?: string };
+type ListChange = { offline?: boolean; failure?: string; isLocal?: true };
 
 /**
  * `dialogId` is the local id, which is unique only within `group`, where the answer was asked for. `groupId` says the
@@ -87,6 +88,9 @@ type FinishedAnswer = {
   stats?: AnswerStats | null;
   sources: AnswerSource[] | null;
 };
+
+/** Tells that a list should be read again. */
+export type ListEvent = Extract<keyof ChatEvents, `${string}-updated`>;
 
 /** Sent on `voice:event` to the main window. */
 export type VoiceEvents = {

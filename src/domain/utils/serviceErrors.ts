@@ -12,6 +12,9 @@ class ServiceError extends Error {
   }
 }
 
+/** Whether the server or the way to it is at fault, and not this computer. */
+export const isServiceError = (error: unknown) => error instanceof ServiceError;
+
 /** Credentials are missing or were refused. */
 export class AuthError extends ServiceError {
   override readonly name = "AuthError";

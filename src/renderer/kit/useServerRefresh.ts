@@ -1,20 +1,20 @@
 import { useCallback, useContext, useEffect, useRef, useState } from "react";
-import type { ChatEvents } from "../../domain/utils/bridgeEvents.ts";
+import type { ListEvent } from "../../domain/utils/bridgeEvents.ts";
 import { onChatEvent } from "../lib/desktopBridge.ts";
 import { useLatest } from "./hooks/useLatest.ts";
 import { useTimedState } from "./hooks/useTimedState.ts";
 import { TabShown } from "./TabShown.ts";
 
-/** Tells that a refresh in the background has ended. */
-type ListEvent = Extract<keyof ChatEvents, `${string}-updated`>;
-
 const LONGEST_REFRESH_MS = 25_000;
+const ASK_AGAIN_MS = 15_000;
 
 /** Of the last refresh, until the next has ended. */
 type Outcome = {
   isOffline: boolean;
   /** Why nothing was brought; null when the server has answered as it should. */
   failure: string | null;
+  /** The failure is one of this computer. */
+  isLocal: boolean;
 };
 
 export type ServerRefresh = ReturnType<typeof useServerRefresh>;
@@ -30,7 +30,7 @@ export function useServerRefresh(
   occasion: unknown = askServer,
 ) {
   const [isRefreshing, setIsRefreshing] = useTimedState(false, LONGEST_REFRESH_MS);
-  const [outcome, setOutcome] = useState<Outcome>({ isOffline: false, failure: null });
+  const [outcome, setOutcome] = useState<Outcome>({ isOffline: false, failure: null, isLocal: false });
 
   const latestAsk = useLatest(askServer);
 
@@ -59,12 +59,20 @@ export function useServerRefresh(
       onChatEvent((event) => {
         // Other changes of the list say nothing about the server.
         if (event.kind !== eventKind || event.payload.offline === undefined) return;
-        const { offline, failure = null } = event.payload;
+        const { offline, failure = null, isLocal = false } = event.payload;
         setIsRefreshing(false);
-        setOutcome({ isOffline: offline, failure });
+        setOutcome({ isOffline: offline, failure, isLocal });
       }),
     [eventKind, setIsRefreshing],
   );
+
+  useEffect(() => {
+    if (!isShown || !outcome.isOffline) return;
+    // Nobody has asked for it, so nothing moves. While the server is left alone, the answer comes without it.
+    const askAgain = () => latestAsk.current({ byUser: false }).catch(() => {});
+    const timer = setTimeout(askAgain, ASK_AGAIN_MS);
+    return () => clearTimeout(timer);
+  }, [isShown, outcome, latestAsk]);
 
   return { isRefreshing, ...outcome, refresh };
 }

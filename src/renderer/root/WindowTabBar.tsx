@@ -11,7 +11,6 @@ import {
   closeTabsToTheRight,
   isTabBarShown,
   moveTab,
-  reloadTab,
   showHome,
 } from "../tabs/model.ts";
 import { TabBar } from "../tabs/TabBar.tsx";
@@ -75,7 +74,7 @@ export function WindowTabBar({ controllers, workspace }: { controllers: Controll
       onPopOut={onPopOut}
       onReorder={(id, index) => changeTabs((tabs) => moveTab(tabs, id, index))}
       onHome={isPopout ? undefined : () => changeTabs(showHome)}
-      onReload={() => changeTabs((tabs) => reloadTab(tabs))}
+      onReload={navigation.reload}
     />
   );
 }

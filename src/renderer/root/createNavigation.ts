@@ -75,6 +75,13 @@ export function createNavigation(workspace: WorkspaceStore) {
 
   return {
     changeTabs,
+
+    reload() {
+      // It goes before what the new screens ask. Should it fail, they say for a while longer that the server is lost.
+      callDomain("window.reloaded").catch(() => {});
+      changeTabs((tabs) => reloadTab(tabs));
+    },
+
     navigate,
     navigateOnce,
     openViewTab,

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 import { isFormOpen } from "../kit/isFormOpen.ts";
 import {
+  callDomain,
   onChatEvent,
   onConferenceRoomClosed,
   onDeepLink,
@@ -14,7 +15,6 @@ import { removeRowDrafts } from "../lib/groupValues.ts";
 import { announcePush } from "../push/announcePush.ts";
 import { startPushUiContext } from "../push/pushUiContext.ts";
 import { isReloadKey } from "../tabs/isReloadKey.ts";
-import { reloadTab } from "../tabs/model.ts";
 import type { Controllers } from "./createControllers.ts";
 import type { Workspace } from "./workspace.ts";
 
@@ -44,6 +44,8 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
         if (event.kind === "message") announcePush(event);
       }),
     ];
+    // By the menu the user reloads not only a tab, but the whole page.
+    if (isPageReloaded()) callDomain("window.reloaded").catch(() => {});
     session.start();
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe();
@@ -62,12 +64,15 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
       if (!isReloadKey(event)) return;
       event.preventDefault();
       // What stands in a form would go with the old screen.
-      if (!isFormOpen()) navigation.changeTabs((tabs) => reloadTab(tabs));
+      if (!isFormOpen()) navigation.reload();
     };
     window.addEventListener("keydown", reloadByKey);
     return () => window.removeEventListener("keydown", reloadByKey);
   }, [navigation]);
 }
+
+const isPageReloaded = () =>
+  performance.getEntriesByType("navigation").some((load) => "type" in load && load.type === "reload");
 
 /** The numbers on the screen may belong to other rows now, so nothing may be changed with them any more. */
 function startAfresh() {
