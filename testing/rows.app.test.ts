@@ -128,15 +128,25 @@ test("rows are selected by box, Ctrl, Shift and the space key, and not opened", 
   expect(await page.getByText("Открыта строка").count()).toBe(0);
 });
 
-test("a list from this computer tells how its server has failed, until that has answered", async () => {
+test("a list from this computer tells what has failed until the server has answered, and asks one again that is lost", async () => {
   const page = await openList();
   const line = page.getByRole("region", { name: "Длинный список" }).getByRole("status").last();
+  await page.clock.install();
   const change = (payload: object) =>
     page.evaluate((given) => {
       window.fakeDesktop.emit("onChatEvent", { kind: "docs-updated", payload: given });
     }, payload);
   await change({ offline: true, failure: "Нет соединения" });
   await line.getByText("Нет связи с сервером — показаны сохранённые данные").waitFor();
+  const asked = () =>
+    page.evaluate(() => window.fakeDesktop.calls.filter(({ name }) => name === "docs.list").length);
+  const before = await asked();
+  await page.clock.runFor(10_000);
+  expect(await asked()).toBe(before);
+  await expect.poll(() => page.clock.runFor(5000).then(asked)).toBe(before + 1);
+
+  await change({ offline: false, failure: "На диске не осталось места", isLocal: true });
+  await page.getByRole("alert").getByText("На диске не осталось места").waitFor();
   await change({ offline: false, failure: "Сервер недоступен" });
   const failed = "Сервер ответил ошибкой — показаны сохранённые данные";
   await line.getByText(failed).waitFor();

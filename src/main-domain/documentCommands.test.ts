@@ -83,6 +83,15 @@ test("a changed text is saved with its file, or not at all", async () => {
   expect(onServer.versions).toHaveLength(2);
 });
 
+test("data that can't be written here is no lost connection", async () => {
+  const { dispatch, database, inSales, onServer, id } = await startDocument();
+  onServer.updated_at = new Date(Date.now() + 1000).toISOString();
+  await inSales(async () => (await database.groupDb()).execAsync("PRAGMA query_only = ON"));
+  const saving = dispatch("docs.update", { id, fields: { title: "Приказ № 3" } });
+  await expect(saving).rejects.toThrow("attempt to write a readonly database");
+  expect(onServer.title).toBe("Приказ");
+});
+
 test("the text of any other document has no file of its own", async () => {
   const { dispatch, onServer, id } = await startDocument({ filename: "приказ.pdf" });
   await dispatch("docs.update", { id, fields: { title: "Приказ", content: "Правка" } });

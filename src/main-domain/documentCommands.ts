@@ -5,7 +5,7 @@ import { renameLocalFileCache } from "../domain/services/documents/renameLocalFi
 import { decodeText } from "../domain/utils/decodeText.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isBarred } from "../domain/utils/humanizeError.ts";
-import { AuthError, isNotFound, statusOf } from "../domain/utils/serviceErrors.ts";
+import { AuthError, isNotFound, isServiceError, statusOf } from "../domain/utils/serviceErrors.ts";
 import { callWebAddress } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { findUnseen } from "./rowEditor.ts";
@@ -166,7 +166,7 @@ async function explainingLostServer<Answer>(save: () => Promise<Answer>) {
   try {
     return await save();
   } catch (error) {
-    if (statusOf(error) !== undefined || isBarred(error)) throw error;
+    if (!isServiceError(error) || statusOf(error) !== undefined || isBarred(error)) throw error;
     const text = "Не удалось сохранить: нет связи с сервером. Проверьте подключение и попробуйте ещё раз.";
     throw new Error(text, { cause: error });
   }

@@ -8,6 +8,7 @@ const CERTIFICATE_REFUSED =
 const PROXY_REFUSED = "Прокси-сервер вашей сети не пропускает Korvan — обратитесь к администратору сети";
 const TIMED_OUT = "Сервер не ответил вовремя — проверьте соединение и попробуйте ещё раз";
 const NOT_FOUND = "Не найдено на сервере — возможно, удалено. Обновите список и попробуйте ещё раз";
+const UNWRITABLE = /^Данные на этом компьютере не записываются — проверьте диск и права/;
 const FAILED = "Сервер недоступен или ошибся — попробуйте ещё раз через минуту";
 
 test.each([
@@ -74,6 +75,9 @@ test.each([
   [new Error("ENOSPC: no space left on device, write"), /^На диске не осталось места/],
   [new Error("Unknown system error -122: Unknown system error -122, write"), /^На диске не осталось места/],
   [new Error("database disk image is malformed"), /^База данных повреждена/],
+  [new Error("disk I/O error"), UNWRITABLE],
+  [new Error("attempt to write a readonly database"), UNWRITABLE],
+  [new Error("unable to open database file"), UNWRITABLE],
   [new AuthError("Missing baseUrl/group"), /^Группа не подключена/],
   [new Error('Group "sales" is not connected'), /^Группа не подключена/],
   [new AuthError("Download failed after re-login"), /^Сессия истекла/],

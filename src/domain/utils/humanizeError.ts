@@ -1,9 +1,12 @@
 import { isDiskFull } from "./isDiskFull.ts";
+import { isUnwritable } from "./isUnwritable.ts";
 
 export const NO_CONNECTION = "Нет соединения с сервером — проверьте интернет и попробуйте ещё раз";
 const CERTIFICATE_REFUSED =
   "Сертификат сервера не принят — проверьте дату и время на компьютере; если они верны, обратитесь к администратору сети";
 const PROXY_REFUSED = "Прокси-сервер вашей сети не пропускает Korvan — обратитесь к администратору сети";
+const UNWRITABLE =
+  "Данные на этом компьютере не записываются — проверьте диск и права на папку Korvan, затем перезапустите программу";
 const SESSION_ENDED = "Сессия истекла — войдите в группу заново";
 const SERVER_FAILED = "Сервер недоступен или ошибся — попробуйте ещё раз через минуту";
 const UNKNOWN_FAILURE = "Что-то пошло не так — попробуйте ещё раз; если повторится, перезапустите программу";
@@ -84,6 +87,7 @@ export const isUnexplained = (error: unknown) => failureText(error) === UNKNOWN_
 export function humanizeError(error: unknown): string {
   const message = messageOf(error);
   if (isDiskFull(message)) return "На диске не осталось места — освободите его и попробуйте ещё раз";
+  if (isUnwritable(message)) return UNWRITABLE;
   const meaning = MEANINGS.find(([pattern]) => pattern.test(message))?.[1];
   if (meaning) return meaning;
   const [, loginStatus] = /^Login failed \((\d{3})\)/.exec(message) ?? [];

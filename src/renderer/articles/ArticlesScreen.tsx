@@ -52,7 +52,10 @@ export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
       <ScreenHeader title="Статьи" backLabel="Назад" onBack={onBack}>
         <SectionNavBar {...ways} addressGroup={activeGroup} addressSection="articles" />
       </ScreenHeader>
-      <ListTools error={deletion.error} state={<RefreshLine {...server} isEmpty={isEmpty} />}>
+      <ListTools
+        error={deletion.error}
+        state={<RefreshLine {...server} isEmpty={isEmpty || !articles.data} />}
+      >
         <SearchField placeholder="Поиск по названию и описанию..." value={typed} onChange={setTyped} />
         <IconButton
           icon="refreshCw"

@@ -111,7 +111,7 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
         }}
       />
       <div className="dialogs-state">
-        <RefreshLine {...server} isEmpty={isEmpty} />
+        <RefreshLine {...server} isEmpty={isEmpty || !dialogs} />
         {error && <ErrorLine>{error}</ErrorLine>}
       </div>
       {dialogs?.length ? (

@@ -154,7 +154,7 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
         {hasLinkHint ? (
           <SyncLine running>Ищем по ссылке-приглашению…</SyncLine>
         ) : (
-          <RefreshLine {...server} isEmpty={isEmpty} />
+          <RefreshLine {...server} isEmpty={isEmpty || !list.data} />
         )}
       </ConferenceFilters>
       {error && (

@@ -4,6 +4,8 @@ import type { EntitySyncMapRepository } from "../../repositories/EntitySyncMapRe
 import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import type { DocumentProcessingSnapshot } from "../../utils/documentStage.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { isDiskFull } from "../../utils/isDiskFull.ts";
+import { isUnwritable } from "../../utils/isUnwritable.ts";
 import { shouldDeferMassDeletion } from "../../utils/shouldDeferMassDeletion.ts";
 import type { DocumentPage, DocumentQuery, ServiceDocument } from "../client/documents.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
@@ -130,6 +132,8 @@ export class DocumentLists {
       try {
         await documentSync.applyServerRow(item);
       } catch (error) {
+        // The others would fare no better.
+        if (isDiskFull(error) || isUnwritable(error)) throw error;
         console.warn("[main-domain] docs.list upsert failed for", item.id, errorMessage(error));
       }
     }

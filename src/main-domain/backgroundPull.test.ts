@@ -1,0 +1,22 @@
+import { expect, test, vi } from "vitest";
+import { startCommands } from "../../testing/startCommands.ts";
+
+test.each([
+  { command: "tags.list", kind: "tags-updated" },
+  { command: "articles.list", kind: "articles-updated" },
+  { command: "conf.list", kind: "conferences-updated" },
+  { command: "chat.getDialogs", kind: "dialogs-updated" },
+  { command: "docs.list", kind: "docs-updated" },
+] as const)("$command tells of data that can't be written, and not of a lost server", async (list) => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const { dispatch, database, withWindowGroup, events } = await startCommands();
+  const db = await withWindowGroup("sales", () => database.groupDb());
+  // As with a file that belongs to another account.
+  await db.execAsync("PRAGMA query_only = ON");
+  const failure = expect.stringMatching(/^Данные на этом компьютере не записываются/);
+  const told = { kind: list.kind, payload: { offline: false, failure, isLocal: true }, group: "sales" };
+  for (let time = 0; time < 2; time++) {
+    await dispatch(list.command, { refresh: true });
+    await expect.poll(() => events.splice(0)).toEqual([told]);
+  }
+});
