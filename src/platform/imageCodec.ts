@@ -2,6 +2,8 @@ import sharp, { type Sharp } from "sharp";
 
 // With the codec's single thread, decoding a scan takes almost twice as long.
 sharp.concurrency(4);
+// A drawing of a few kilobytes can take minutes, and nobody scans or photographs one.
+sharp.block({ operation: ["VipsForeignLoadSvg"] });
 
 /** As many as the largest sensors of telephones have. A file of a few kilobytes can claim to hold any number. */
 const MAX_PIXELS = 200_000_000;

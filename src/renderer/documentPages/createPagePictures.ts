@@ -56,8 +56,13 @@ export function createPagePictures() {
         const limit = new Promise<null>((resolve) => setTimeout(resolve, DRAW_LIMIT_MS, null));
         // A page without a picture can still be put into the document.
         const picture = await Promise.race([draw(page, width).catch(() => null), limit]);
-        if (picture) pictures.set(key, picture);
-        else undrawable.add(key);
+        if (picture) {
+          pictures.set(key, picture);
+        } else {
+          undrawable.add(key);
+          // The reader would go on with the page, and fill the memory. For the others the file is opened anew.
+          pdfs.delete(page.path);
+        }
         return picture;
       });
     },
