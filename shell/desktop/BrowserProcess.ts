@@ -301,7 +301,6 @@ export class BrowserProcess {
       for (const tab of this.#tabs.values()) if (tab.targetId === crash.targetId) tab.crash?.(crash);
     });
     browser.on("Target.detachedFromTarget", ({ sessionId }) => {
-      this.pipe.endSession(sessionId);
       this.#tabs.get(sessionId)?.close();
       this.#tabs.delete(sessionId);
     });

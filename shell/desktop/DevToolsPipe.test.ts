@@ -28,3 +28,20 @@ test("messages arrive whole however the pipe cuts them, and a closed pipe leaves
   await expect(pipe.browser.call("Browser.getVersion")).rejects.toThrow("The browser has ended");
   expect(crashed).toHaveBeenCalledTimes(1);
 });
+
+test("a frame's session ends when its page tells so", async () => {
+  const output = new PassThrough();
+  const pipe = new DevToolsPipe(new PassThrough(), output);
+  const opened = vi.fn();
+  const frame = pipe.session("frame");
+  frame.on("Page.windowOpen", opened);
+  const enabled = frame.call("Page.enable");
+  const events = [
+    { method: "Target.detachedFromTarget", sessionId: "page", params: { sessionId: "frame" } },
+    { method: "Page.windowOpen", sessionId: "frame", params: {} },
+  ];
+  for (const event of events) output.write(`${JSON.stringify(event)}\0`);
+
+  await expect(enabled).rejects.toThrow("The page has gone");
+  expect(opened).not.toHaveBeenCalled();
+});

@@ -57,7 +57,7 @@ export class DevToolsPipe {
   }
 
   /** Calls that still wait fail, and no event of the session comes any more. */
-  endSession(sessionId: string) {
+  #endSession(sessionId: string) {
     for (const key of this.#listeners.keys()) {
       if (key.startsWith(`${sessionId} `)) this.#listeners.delete(key);
     }
@@ -97,6 +97,10 @@ export class DevToolsPipe {
 
   #receive({ id, sessionId = BROWSER_SESSION, method, params, result, error }: Message) {
     if (id === undefined) {
+      // That of a frame is told by the page that it was in.
+      if (method === "Target.detachedFromTarget") {
+        this.#endSession((params as EventParams<typeof method>).sessionId);
+      }
       for (const listener of this.#listeners.get(`${sessionId} ${method}`) ?? []) listener(params as never);
       return;
     }
