@@ -3,6 +3,7 @@ import { type BrowserTab, evaluate, navigate } from "./BrowserTab.ts";
 import type { SitePage, SitePageEvents, SiteQuestion } from "./DesktopShell.ts";
 import type { DevToolsSession, EventParams } from "./DevToolsPipe.ts";
 import { Events } from "./Events.ts";
+import { endHangs } from "./endHangs.ts";
 import type { DescribedMenu } from "./menuEntries.ts";
 import type { SiteNotice } from "./page/watchSite.ts";
 import { PAGE_BINDING, questionScript, SHELL_WORLD, siteScript } from "./pageScripts.ts";
@@ -13,9 +14,8 @@ type SiteServices = { menuBar: () => DescribedMenu; quit: () => void };
 
 /** A page that takes longer for a simple script hangs. */
 const ANSWER_LIMIT_MS = 1000;
-/** Whatever keeps a page busy for so long is ended. */
-const HANG_LIMIT_MS = 10_000;
-const PULSE_MS = 2000;
+/** A page that takes longer to tell whether a question is to be seen hides it. */
+const LOOK_LIMIT_MS = 10_000;
 /** So often it is looked whether the user can still answer a question. */
 const LOOK_MS = 500;
 /** Nobody wants two windows within this time. */
@@ -79,7 +79,7 @@ export class ShellSitePage implements SitePage {
         const given = await Promise.race([answer, sleep(LOOK_MS, null)]);
         if (given !== null) return String(given);
         const look = evaluate(tab.session, "canAnswer()", contextId);
-        if (!(await within(HANG_LIMIT_MS, look, SILENCE))) throw new Error("The page hides the question");
+        if (!(await within(LOOK_LIMIT_MS, look, SILENCE))) throw new Error("The page hides the question");
       }
     } finally {
       this.#isAsking = false;
@@ -89,6 +89,7 @@ export class ShellSitePage implements SitePage {
   #watch(tab: BrowserTab) {
     const { session, targetId } = tab;
     this.#askBeforeClosing(tab);
+    endHangs(tab);
     this.#passOnWindows(session, tab);
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id === targetId) this.#events.emit("navigated", { url: frame.url, isNewDocument: true });
@@ -132,7 +133,7 @@ export class ShellSitePage implements SitePage {
   }
 
   #askBeforeClosing(tab: BrowserTab) {
-    const { session, targetId, closed } = tab;
+    const { session, targetId } = tab;
     // The browser asks the same question before the window closes and before it leads the page elsewhere by itself,
     // as on the way back in the page's history. Only the latter is announced.
     let isStartedByPage = false;
@@ -162,13 +163,6 @@ export class ShellSitePage implements SitePage {
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id === targetId) spendPress(tab, { isPretended: true }).catch(() => {});
     });
-    // A page that hangs is never asked, and its window would stay for ever.
-    const pulse = setInterval(() => {
-      within(HANG_LIMIT_MS, session.call("Runtime.evaluate", { expression: "0" }), SILENCE).catch(() =>
-        session.post("Runtime.terminateExecution"),
-      );
-    }, PULSE_MS);
-    closed.then(() => clearInterval(pulse));
   }
 
   #answerRequest({ session, targetId }: BrowserTab, paused: EventParams<"Fetch.requestPaused">) {

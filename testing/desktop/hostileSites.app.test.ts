@@ -13,6 +13,7 @@ let frameAttack = "";
 
 beforeAll(async () => {
   server = createServer((request, response) => {
+    if (request.url === "/silent") return;
     response.setHeader("Content-Type", "text/html; charset=utf-8");
     // The same server under another name is another site, whose frames have a process of their own.
     const host = String(request.headers.host).replace("127.0.0.1", "localhost");
@@ -173,6 +174,55 @@ test("what a page asks by itself gives way to a question", async () => {
   // A press goes astray when the page shows a dialog just then.
   const presses = setInterval(() => hand("key", "Return"), 700);
   expect(await answer.finally(() => clearInterval(presses))).toBe("stay");
+});
+
+test("the user has all the time for a dialog, and a page that waits for a silent server for a minute closes", {
+  timeout: 180_000,
+}, async () => {
+  const isClosed = () => app.main(() => site.isDestroyed());
+  await open(`setTimeout(() => {
+    confirm("Завершить?");
+    for (let i = 0; i < 1e7; i++) Math.sin(i);
+    document.body.className = "finished";
+  }, 500);`);
+  await app.main(() => void Object.assign(globalThis, { patient: site }));
+  await open(`setTimeout(() => {
+    const request = new XMLHttpRequest();
+    request.open("GET", "/silent", false);
+    request.send();
+  }, 500);`);
+  await sleep(1500);
+  hand("key", "alt+F4");
+  await sleep(30_000);
+  expect(await isClosed()).toBe(false);
+  await expect.poll(isClosed, { timeout: 90_000 }).toBe(true);
+
+  await app.main(() => void Object.assign(globalThis, { site: Object(globalThis).patient }));
+  const answerAndLook = () => {
+    hand("key", "Return");
+    return app.main(() => site.page.run("document.body.className").catch(() => "waits"));
+  };
+  await expect.poll(answerAndLook, POLL).toBe("finished");
+  await app.main(() => site.destroy());
+});
+
+test("a page that shows one dialog after the other closes all the same", async () => {
+  await open(`setTimeout(() => {
+    for (;;) {
+      alert("Связь потеряна");
+      for (const end = Date.now() + 100; Date.now() < end; );
+    }
+  }, 500);`);
+  await sleep(1500);
+  // Between two dialogs the browser only notes that the window is to close.
+  hand("key", "Return");
+  await sleep(20);
+  hand("key", "alt+F4");
+  const answerAndLook = () => {
+    hand("key", "Return");
+    return app.main(() => site.isDestroyed());
+  };
+  await expect.poll(answerAndLook, { ...POLL, interval: 500 }).toBe(true);
 });
 
 test("a page gets one window for each press of a key or the mouse, and none without", async () => {
