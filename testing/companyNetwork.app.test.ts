@@ -41,6 +41,7 @@ test("everything comes through the company's proxy, whose authority only the sys
       SSL_CERT_FILE: service.caFile,
       HTTPS_PROXY: proxy.address,
       NO_PROXY: undefined,
+      KORVAN_BROWSER_SWITCHES: `--remote-debugging-port=0 ${service.browserSwitch}`,
       // A link starts the application without the commands of the project.
       NODE_USE_SYSTEM_CA: undefined,
     },
@@ -53,6 +54,11 @@ test("everything comes through the company's proxy, whose authority only the sys
   await expect.poll(() => service.push.connections).toBe(1);
   expect(await call("updates.checkNow")).toMatchObject({ status: "no-data" });
   expect(new Set(proxy.asked)).toEqual(new Set(["korvan.example:443", "push.korvan.example:443"]));
+
+  const room = "/g/sales/room/1";
+  const open = (url: string) => window.desktop.openConferenceRoom(url, 1, 1);
+  expect(await app.mainPage.evaluate(open, `https://korvan.example${room}`)).toEqual({ ok: true });
+  await expect.poll(() => service.log.some(({ path }) => path === room)).toBe(true);
 
   // This computer is reached without it.
   await call("connectGroup", { link: `${service.origin}/g/logistika`, ...login });

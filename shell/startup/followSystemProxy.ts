@@ -1,4 +1,4 @@
-import { proxyAddress } from "../desktop/proxyAddress.ts";
+import { proxyAddress } from "../desktop/systemProxy.ts";
 
 /** What sends the requests of `fetch` and `WebSocket`, and where the runtime keeps it. */
 type Dispatcher = { dispatch(request: { origin: string | URL }, handler: unknown): boolean };

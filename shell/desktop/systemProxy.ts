@@ -1,0 +1,14 @@
+import { unescape as decode } from "node:querystring";
+
+/** The proxy that a variable of the system names. As other programs do, the variables may leave out the scheme. */
+export function proxyAddress(name: "HTTPS_PROXY" | "HTTP_PROXY", variables = process.env) {
+  const address = variables[name.toLowerCase()] || variables[name];
+  return address && !address.includes("://") ? `http://${address}` : address;
+}
+
+/** The login that the variables have for the proxy at `origin`, if they name that one. */
+export function proxyLogin(origin: string) {
+  const proxies = (["HTTPS_PROXY", "HTTP_PROXY"] as const).map((name) => URL.parse(proxyAddress(name) ?? ""));
+  const proxy = proxies.find((named) => named?.origin === origin && named.username);
+  return proxy ? { username: decode(proxy.username), password: decode(proxy.password) } : null;
+}
