@@ -12,7 +12,6 @@ import {
   type Notice,
   ROOM_NOTICE_MS,
   roomNoticeUrl,
-  UNOPENED,
   UNOPENED_NOTICE_MS,
 } from "./roomPages.ts";
 import { hostOf, isRoomExitNavigation, isRoomPopupUrl } from "./roomRules.ts";
@@ -78,7 +77,7 @@ export class Room {
       minSize: { width: minWidth, height: minHeight },
       title: title ? `Видеоконференция — ${title}` : "Видеоконференция",
       keepsTitle: true,
-      onFailure: () => this.#closeUnopened(),
+      onFailure: (notice) => this.#closeUnopened(notice),
     });
     this.#watch(this.#window);
     this.#exitWatchTimer = setTimeout(() => this.#watchRoomOver(), PROBE_MS);
@@ -195,14 +194,14 @@ export class Room {
   }
 
   /** A window that only comes and goes would leave the user without a word. */
-  #closeUnopened() {
+  #closeUnopened(notice: Notice) {
     if (this.#closedNotified) return;
     this.#closedNotified = true;
     // Whoever tries again need not wait for this window to close.
     this.#isGone = true;
     this.#isUnopened = true;
     this.#options.onOver(this.#closeReason);
-    this.#closeAfter(UNOPENED, UNOPENED_NOTICE_MS);
+    this.#closeAfter(notice, UNOPENED_NOTICE_MS);
   }
 
   #closeAfter({ title, subtitle }: Notice, noticeMs = ROOM_NOTICE_MS) {

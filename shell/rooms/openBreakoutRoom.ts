@@ -1,7 +1,7 @@
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import { openRoomWindow } from "./openRoomWindow.ts";
 import { ROOM_MIN_H, ROOM_MIN_W } from "./roomGeometry.ts";
-import { LEAVE_ROOM_DIALOG, roomNoticeUrl, UNOPENED, UNOPENED_NOTICE_MS } from "./roomPages.ts";
+import { LEAVE_ROOM_DIALOG, roomNoticeUrl, UNOPENED_NOTICE_MS } from "./roomPages.ts";
 import { roomOverProbeJs } from "./roomScripts.ts";
 
 /** Opens a breakout room of a conference, from which people go back to the conference itself. */
@@ -14,9 +14,9 @@ export function openBreakoutRoom(shell: DesktopShell, url: string, { title }: { 
     width: 1180,
     height: 800,
     minSize: { width: ROOM_MIN_W, height: ROOM_MIN_H },
-    onFailure: () => {
+    onFailure: ({ title, subtitle }) => {
       isUnopened = true;
-      page.load(roomNoticeUrl(UNOPENED.title, UNOPENED.subtitle)).catch(() => {});
+      page.load(roomNoticeUrl(title, subtitle)).catch(() => {});
       setTimeout(() => window.destroy(), UNOPENED_NOTICE_MS);
     },
   });

@@ -1,11 +1,12 @@
 import type { DesktopShell, WindowOptions } from "../desktop/DesktopShell.ts";
+import { type Notice, unopenedNotice } from "./roomPages.ts";
 import { isRoomPermissionAllowed } from "./roomRules.ts";
 
 type Options = WindowOptions & {
   url: string;
   keepsTitle: boolean;
-  /** The page could not be reached. */
-  onFailure: () => void;
+  /** The page could not be reached, which the notice tells the user. */
+  onFailure: (notice: Notice) => void;
 };
 
 /** Opens somebody else's page with what a meeting needs: camera and microphone, and a whole screen. */
@@ -18,7 +19,7 @@ export function openRoomWindow(shell: DesktopShell, { url, onFailure, ...options
   window.maximize();
   window.page.load(url).catch((error: Error) => {
     console.error("[conf-room] loadURL:", error.message);
-    onFailure();
+    onFailure(unopenedNotice(error));
   });
   return window;
 }

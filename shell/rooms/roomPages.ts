@@ -1,3 +1,4 @@
+import { failureText, isBarred } from "../../src/domain/utils/humanizeError.ts";
 import type { SiteQuestion } from "../desktop/DesktopShell.ts";
 import { ROOM_FRAME_LINE, ROOM_LINE_COLOR, ROOM_MAT_COLOR } from "./roomGeometry.ts";
 
@@ -10,15 +11,17 @@ type RoomDialog = {
 
 export type Notice = { title: string; subtitle: string };
 
-export const UNOPENED: Notice = {
+export const unopenedNotice = (failure: Error): Notice => ({
   title: "Видеоконференция не открылась",
-  subtitle: "Сервер видеосвязи не отвечает — попробуйте ещё раз через минуту",
-};
+  subtitle: isBarred(failure)
+    ? failureText(failure)
+    : "Сервер видеосвязи не отвечает — попробуйте ещё раз через минуту",
+});
 
 /** So long a closing room tells why it closes. */
 export const ROOM_NOTICE_MS = 1200;
 /** Nobody expects this one, so it takes longer to read. */
-export const UNOPENED_NOTICE_MS = 5000;
+export const UNOPENED_NOTICE_MS = 8000;
 /** So long the end of a meeting may be read before its window closes by itself. */
 export const ENDED_AUTO_MS = 5000;
 

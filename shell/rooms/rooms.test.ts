@@ -100,11 +100,11 @@ test("a room that cannot be reached says so, and is no obstacle to the next try"
   vi.spyOn(FakeSitePage.prototype, "load").mockRejectedValueOnce(new Error("net::ERR_CONNECTION_REFUSED"));
   const { sales, room, open, told } = await openRoom();
   await vi.advanceTimersByTimeAsync(0);
-  expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Видеоконференция не открылась");
+  expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Сервер видеосвязи не отвечает");
   const closed = [{ localId: 7, serverId: 42, reason: "closed" }];
   expect(told(sales)).toEqual(closed);
   expect(await open(sales)).toEqual({ ok: true });
-  await vi.advanceTimersByTimeAsync(5000);
+  await vi.advanceTimersByTimeAsync(8000);
   expect(room.isDestroyed()).toBe(true);
   expect(told(sales)).toEqual(closed);
   expect(sales.hasFocus).toBe(false);
@@ -216,13 +216,13 @@ test("a breakout room closes with its conference, and alone only after a questio
   expect(first?.isDestroyed()).toBe(true);
 });
 
-test("a breakout room that cannot be reached says so, and asks nothing when it closes", async () => {
+test("a breakout room whose certificate is refused says so, and asks nothing when it closes", async () => {
   const { shell, room } = await openRoom();
-  vi.spyOn(FakeSitePage.prototype, "load").mockRejectedValueOnce(new Error("net::ERR_CONNECTION_REFUSED"));
+  vi.spyOn(FakeSitePage.prototype, "load").mockRejectedValueOnce(new Error("net::ERR_CERT_DATE_INVALID"));
   room.page.emit("window-requested", { url: "https://room.example/breakout" });
   const child = shell.siteWindows[1];
   await vi.advanceTimersByTimeAsync(1000);
-  expect(decodeURIComponent(child?.page.loads.at(-1) ?? "")).toContain("Видеоконференция не открылась");
+  expect(decodeURIComponent(child?.page.loads.at(-1) ?? "")).toContain("Сертификат сервера не принят");
   child?.close();
   expect(child?.isDestroyed()).toBe(true);
   expect(room.isDestroyed()).toBe(false);

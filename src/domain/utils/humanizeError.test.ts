@@ -20,6 +20,7 @@ test.each([
   ["network error: fetch failed", NO_CONNECTION],
   [new NetworkError("Network error: certificate refused (CERT_HAS_EXPIRED)"), CERTIFICATE_REFUSED],
   [new NetworkError("Download failed: certificate refused (CERT_NOT_YET_VALID)"), CERTIFICATE_REFUSED],
+  ["net::ERR_CERT_AUTHORITY_INVALID", CERTIFICATE_REFUSED],
   [new NetworkError("Network error: proxy answered with 407"), PROXY_REFUSED],
   ["proxy answered with 502", NO_CONNECTION],
   ["Request timed out after 10000ms: https://korvan.example/g/sales/api/tags", TIMED_OUT],

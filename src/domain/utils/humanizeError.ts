@@ -11,7 +11,8 @@ const SESSION_ENDED = "Сессия истекла — войдите в гру�
 const SERVER_FAILED = "Сервер недоступен или ошибся — попробуйте ещё раз через минуту";
 const UNKNOWN_FAILURE = "Что-то пошло не так — попробуйте ещё раз; если повторится, перезапустите программу";
 
-const REFUSED_CERTIFICATE = /\bcertificate refused \(/;
+/** In the words of the runtime, and in those of a browser. */
+const REFUSED_CERTIFICATE = /\bcertificate refused \(|^net::ERR_CERT_/;
 /** One that answers with 500 or more reaches the server as little as we do: a lost connection. */
 const REFUSED_BY_PROXY = /\bproxy answered with 4/;
 
