@@ -165,8 +165,9 @@ test("a group whose data were lost is told of at the next start, with the backup
 
 test.each([
   {
-    what: "a group whose database has vanished",
+    what: "a group whose database has vanished, and which the server fills again",
     lose: async (profile: string) => rmSync(groupFile(profile)),
+    serverRow: "of the server",
     isKept: true,
   },
   {
@@ -179,7 +180,7 @@ test.each([
     lose: async (profile: string) => (await startDomain(profile)).groupManager.removeConnection("my_group_1"),
     isKept: false,
   },
-])("days of empty backups leave the last data of $what: $isKept", async ({ lose, isKept }) => {
+])("days of later backups leave the last data of $what: $isKept", async ({ lose, serverRow, isKept }) => {
   const { profile } = await createProfileWithBackup();
   const before = await startDomain(profile);
   await before.groupCredentials.upsert("unused", {});
@@ -187,9 +188,30 @@ test.each([
   await lose(profile);
 
   const domain = await startDomain(profile);
+  if (serverRow) await addTag(domain, "my_group_1", serverRow);
   for (let day = 0; day < 4; day++) await domain.backups.createDailyBackup();
   const left = (await domain.backupsList()).items.map((item) => item.uri);
   expect(left.includes(uri)).toBe(isKept);
+});
+
+test("while an installed update keeps everybody from checking copies, only those made since are cleared away", async () => {
+  const { profile } = await createProfileWithBackup();
+  const domain = await startDomain(profile);
+  const listed = async () => (await domain.backupsList()).items.map((item) => item.uri);
+  for (let day = 0; day < 3; day++) await domain.backups.createDailyBackup();
+  const { BackgroundCalls } = await import("../platform/BackgroundCalls.ts");
+  const updated = new Error("Korvan обновлён — перезапустите приложение");
+  const call = vi.spyOn(BackgroundCalls.prototype, "call").mockRejectedValue(updated);
+  await domain.backups.createDailyBackup();
+  const present = await listed();
+
+  const later = [];
+  for (let day = 0; day < 5; day++) later.unshift((await domain.backups.createDailyBackup()).uri);
+  expect(await listed()).toEqual([...later.slice(0, 3), ...present]);
+
+  call.mockRestore();
+  const { uri } = await domain.backups.createDailyBackup();
+  expect((await listed()).filter((other) => other.includes("_auto_"))).toEqual([uri, ...later.slice(0, 2)]);
 });
 
 test("what nobody could look at does not count as damaged", async () => {

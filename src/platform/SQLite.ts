@@ -244,15 +244,35 @@ export async function holdsRows(path: string, tables: readonly string[]) {
 
 /** The same, for the thread: a disk may have to wake up first. */
 export function lookForRows(path: string, tables: readonly string[]) {
-  let engine: DatabaseSync | null = null;
-  try {
-    const db = openExisting(path);
-    engine = db;
+  const hasRows = read(path, (db) => {
     const names = db.prepare("SELECT name FROM sqlite_schema").all();
     const present = tables.filter((table) => names.some(({ name }) => name === table));
     return present.some((table) => db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() !== undefined);
+  });
+  return hasRows ?? false;
+}
+
+/** The text that a query finds first; null when it finds none, or the file is no database. Fails like `findDamage`. */
+export async function findText(path: string, sql: string) {
+  return await wholeFiles.call(WHOLE_FILE_LIMIT_MS, "lookForText", path, sql);
+}
+
+/** The same, for the thread. */
+export function lookForText(path: string, sql: string) {
+  return read(path, (db) => {
+    const [text] = Object.values(db.prepare(sql).get() ?? {});
+    return typeof text === "string" ? text : null;
+  });
+}
+
+/** Null when the file cannot be read. */
+function read<Answer>(path: string, look: (db: DatabaseSync) => Answer) {
+  let engine: DatabaseSync | null = null;
+  try {
+    engine = openExisting(path);
+    return look(engine);
   } catch {
-    return false;
+    return null;
   } finally {
     engine?.close();
   }

@@ -18,7 +18,7 @@ import {
   parseDateFromFileName,
   VALID_CATEGORIES,
 } from "./backupNames.ts";
-import { findDatabaseDamage, holdsData, listGroupDbFiles } from "./databaseFiles.ts";
+import { findBeginning, findDatabaseDamage, holdsData, listGroupDbFiles } from "./databaseFiles.ts";
 
 /** `date` is ISO text, read from the name; `uri` is the folder followed by the name. */
 export type BackupEntry = { uri: string; fileName: string; date: string; sizeBytes: number };
@@ -33,6 +33,8 @@ type Needs = {
 
 const LOCATION_KEY = "qel_backup_dir_uri";
 const MAX_BACKUPS = 20;
+/** Of each group: the present one, and the one before it when that was lost. */
+const DATABASES_KEPT = 2;
 const DAY_MS = 24 * 60 * 60 * 1000;
 const UNFINISHED_FILE = /^(qel_backup_.*)\.tmp/;
 
@@ -45,6 +47,8 @@ export class BackupFolder {
   readonly #documentsFolder: Needs["documentsFolder"];
   readonly #getBackupDirectory: () => Promise<string | null>;
   readonly #damages = new Map<string, Promise<string | null>>();
+  /** The backups that were there when they could no longer be checked; null while they can. */
+  #presentUnchecked: Set<BackupEntry["uri"]> | null = null;
   #firstPreparation: Promise<void> | null = null;
 
   constructor({ files, secureStore, downloads, groupCredentials, documentsFolder }: Needs) {
@@ -191,26 +195,47 @@ export class BackupFolder {
     }
   }
 
-  /**
-   * What may go of the surplus. While a database is damaged, its new copies are too, and would drive out the last one
-   * from which it can be mended; so would the sound and empty copies of one that was lost and begun anew.
-   */
+  /** What may go of the surplus. */
   async #withoutLastUseful(surplus: BackupEntry[], backups: BackupEntry[]) {
     // A name without a time stamp was given by the user, and his copy is never cleared away.
-    const removable = new Set(surplus.filter(({ fileName }) => hasTimestamp(fileName)));
-    if (removable.size === 0) return [];
-    const isSound = async (address: string) => (await this.findDamage(address)) === null;
-    const isWorthRestoring = (address: string) => this.isWorthRestoring(address);
+    const removable = surplus.filter(({ fileName }) => hasTimestamp(fileName));
+    if (removable.length === 0) return [];
+    let useful: Set<BackupEntry["uri"]>;
+    try {
+      useful = await this.#findLastUseful(backups);
+      this.#presentUnchecked = null;
+    } catch (error) {
+      // An installed update keeps everybody from looking until the restart, which may be weeks away.
+      console.warn("[BackupService] The copies cannot be told apart:", errorMessage(error));
+      this.#presentUnchecked ??= new Set(backups.map(({ uri }) => uri));
+      useful = this.#presentUnchecked;
+    }
+    return removable.filter(({ uri }) => !useful.has(uri));
+  }
+
+  /**
+   * Of each group the newest sound copy, and the newest with data of each of its last databases. While one is damaged,
+   * its new copies are too, and would drive out the last from which it can be mended. One that was lost and begun anew
+   * soon has the server's rows again, and its copies would drive out the last with what was never sent.
+   */
+  async #findLastUseful(backups: BackupEntry[]) {
+    const useful = new Set<BackupEntry["uri"]>();
     for (const group of [DEFAULT_GROUP, ...(await this.#groupsToKeep(backups))]) {
-      for (const isUseful of [isSound, isWorthRestoring]) {
-        for (const backup of backups) {
-          if (!(await isUseful(copyOfGroup(backup.uri, group)))) continue;
-          removable.delete(backup);
-          break;
-        }
+      for (const { uri } of backups) {
+        if ((await this.findDamage(copyOfGroup(uri, group))) !== null) continue;
+        useful.add(uri);
+        break;
+      }
+      const beginnings = new Set<string | null>();
+      for (const { uri } of backups) {
+        const copy = copyOfGroup(uri, group);
+        const beginning = await findBeginning(copy);
+        if (beginnings.has(beginning) || !(await this.isWorthRestoring(copy))) continue;
+        useful.add(uri);
+        if (beginnings.add(beginning).size === DATABASES_KEPT) break;
       }
     }
-    return [...removable];
+    return useful;
   }
 
   /** The groups of the backups, but for those that the user has made this computer forget. */

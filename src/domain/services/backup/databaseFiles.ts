@@ -2,7 +2,7 @@ import { stat } from "node:fs/promises";
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import { makePrivate } from "../../../platform/makePrivate.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
-import { findDamage, holdsRows } from "../../../platform/SQLite.ts";
+import { findDamage, findText, holdsRows } from "../../../platform/SQLite.ts";
 import { SHARED_DB_NAME } from "../../db/Database.ts";
 
 export type GroupDatabase = { shortName: string; path: string };
@@ -57,6 +57,11 @@ export function findDatabaseDamage(address: string) {
 
 export function holdsData(address: string) {
   return holdsRows(toPath(address), DATA_TABLES);
+}
+
+/** When a database was begun, which its copies keep; one made anew has another date. Null when there is none. */
+export function findBeginning(address: string) {
+  return findText(toPath(address), "SELECT applied_at FROM schema_version ORDER BY version LIMIT 1");
 }
 
 /** Whether a database is missing or has no tables, told without opening it: that would make it anew. */
