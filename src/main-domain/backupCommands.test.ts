@@ -119,7 +119,7 @@ test("a damaged file of a backup keeps no sound one from being restored, and the
   expect(await domain.backupsRestore({ uri })).toMatchObject({ groupsRestored: ["my_group_1"] });
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
   expect(await tagNames(domain, null)).toEqual(["shared", "newer"]);
-  const damage = { place: "backup", shared: true, groups: [] };
+  const damage = { place: "backup", shared: true, groups: [], databases: ["dunmara"] };
   expect(await domain.backupsCheckRecovery()).toEqual({ damages: [damage] });
   expect(await domain.backupsCheckRecovery()).toEqual({});
 
@@ -140,7 +140,7 @@ test("damaged data is told of, and its copies do not drive out the last sound on
   vi.setSystemTime(new Date(2020, 0));
   later.push((await domain.backupsCreate()).uri);
 
-  const damage = { place: "data", shared: false, groups: ["my_group_1"] };
+  const damage = { place: "data", shared: false, groups: ["my_group_1"], databases: ["my_group_1"] };
   expect((await domain.backupsCheckRecovery()).damages).toContainEqual(damage);
   const left = (await domain.backupsList()).items.map((item) => item.uri);
   expect(left.filter((other) => !other.includes("_auto_"))).toEqual([
@@ -152,15 +152,32 @@ test("damaged data is told of, and its copies do not drive out the last sound on
   ]);
 });
 
-test("a group whose data were lost is told of at the next start, with the backup that has them", async () => {
+test("a group whose data were lost is told of at the next start, and put back alone", async () => {
   const { profile } = await createProfileWithBackup();
-  await (await startDomain(profile)).groupCredentials.upsert("unused", {});
+  const before = await startDomain(profile);
+  for (const group of ["unused", "other"]) await before.groupCredentials.upsert(group, {});
+  await addTag(before, "other", "old");
+  await before.backupsCreate();
+  await before.groupCredentials.upsert("my_group_1", { password: "newer", display_name: "Склад" });
+  for (const group of [null, "other"]) await addTag(before, group, "newer");
   for (const ending of ["", "-wal", "-shm"]) rmSync(groupFile(profile) + ending);
 
   const domain = await startDomain(profile);
   const [backup] = (await domain.backupsList()).items;
-  const damage = { place: "lost", shared: false, groups: ["my_group_1"], savedAt: backup?.date };
+  const databases = ["my_group_1"];
+  const damage = { place: "lost", shared: false, groups: ["Склад"], databases, savedAt: backup?.date };
   await expect.poll(() => domain.backupsCheckRecovery()).toEqual({ damages: [damage] });
+  await domain.damageNews.report({ place: "data", shared: true, groups: [] });
+  const { damages: unread } = await domain.backupsCheckRecovery();
+
+  const restored = await domain.backupsRestore({ uri: backup?.uri, only: databases });
+  expect(restored.groupsRestored).toEqual(databases);
+  expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
+  expect(await tagNames(domain, "other")).toEqual(["old", "newer"]);
+  expect(await tagNames(domain, null)).toEqual(["shared", "newer"]);
+  expect(await domain.groupCredentials.get("my_group_1")).toMatchObject({ password: "newer" });
+  expect(await domain.backupsCheckRecovery()).toEqual({ damages: unread });
+  await expect(domain.backupsRestore({ uri: backup?.uri, only: ["unused"] })).rejects.toThrow("данных нет");
 });
 
 test.each([

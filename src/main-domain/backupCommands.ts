@@ -48,9 +48,10 @@ export async function backupsCreate() {
   return backup;
 }
 
-export async function backupsRestore(payload: BackupRef) {
+/** `only` has the databases of a `Damage`; without it everything is replaced. */
+export async function backupsRestore(payload: BackupRef & { only?: string[] | undefined }) {
   if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
-  const result = await backupRestore.restoreFromBackup(payload.uri);
+  const result = await backupRestore.restoreFromBackup(payload.uri, payload);
   // Notifications are for the groups that are connected now.
   void push.syncSubscription();
   await preferences.setLastRestoreAt(Date.now()).catch((error) => {

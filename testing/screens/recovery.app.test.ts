@@ -40,17 +40,26 @@ test("the offer to restore stays until it is taken or declined, and the restored
 test("each damage and loss is told of until the user has read it, and leads to the backups", async () => {
   const page = await pages.open("/", { answers: { ...answers, "backups.checkRecovery": { data: {} } } });
   await page.getByRole("heading", { name: "Первое подключение" }).waitFor();
-  const damage = { place: "data", shared: true, groups: ["Отдел продаж"] };
-  const loss = { place: "lost", shared: false, groups: ["Склад"], savedAt: new Date(2026, 2, 14, 9, 30) };
+  const damage = { place: "data", shared: true, groups: ["Отдел продаж"], databases: ["dunmara", "sales"] };
+  const savedAt = new Date(2026, 2, 14, 9, 30).toISOString();
+  const loss = { place: "lost", shared: false, groups: ["Склад"], databases: ["store"], savedAt };
+  const items = [new Date(2026, 2, 15, 10).toISOString(), savedAt].map((date) => {
+    const fileName = `qel_backup_${date}.db`;
+    return { uri: `/backups/${fileName}`, fileName, date, sizeBytes: 4096 };
+  });
   const tell = (damages: unknown[]) =>
-    page.evaluate((damages) => {
-      window.fakeDesktop.answers["backups.checkRecovery"] = { data: { damages } };
-      window.fakeDesktop.emit("onChatEvent", { kind: "data-damaged", payload: {} });
-    }, damages);
+    page.evaluate(
+      ([damages, items]) => {
+        window.fakeDesktop.answers["backups.checkRecovery"] = { data: { damages } };
+        window.fakeDesktop.answers["backups.list"] = { data: { dir: "/backups", items } };
+        window.fakeDesktop.emit("onChatEvent", { kind: "data-damaged", payload: {} });
+      },
+      [damages, items],
+    );
   await tell([damage]);
   const news = page.getByRole("dialog", { name: "Данные повреждены" });
   await news.getByText("повреждены общие данные приложения и данные группы «Отдел продаж».").waitFor();
-  await tell([damage, { ...loss, savedAt: loss.savedAt.toISOString() }]);
+  await tell([damage, loss]);
   await news.getByRole("button", { name: "Не сейчас" }).click();
 
   const other = page.getByRole("dialog", { name: "Данные не найдены" });
@@ -58,7 +67,17 @@ test("each damage and loss is told of until the user has read it, and leads to t
   await other.getByText("из резервной копии от 14.03.2026, 09:30.").waitFor();
   await other.getByRole("button", { name: "Открыть резервные копии" }).click();
   const backups = page.getByRole("dialog", { name: "Восстановление данных" });
-  await backups.getByText("Копий пока нет").waitFor();
+  // Of the two copies only the one that has the lost data.
+  await backups.getByRole("button", { name: "Восстановить" }).click();
+  const question = page.getByRole("dialog", { name: "Восстановить из копии?" });
+  await question.getByText("Будут заменены только данные группы «Склад»").waitFor();
+  await question.getByRole("button", { name: "Восстановить" }).click();
+  await backups.getByText("Не удалось восстановить: Файл повреждён").waitFor();
+  const calls = await page.evaluate(() => window.fakeDesktop.calls);
+  expect(calls).toContainEqual(
+    expect.objectContaining({ name: "backups.restore", payload: { uri: items[1]?.uri, only: ["store"] } }),
+  );
+  await question.getByRole("button", { name: "Отмена" }).click();
   await backups.getByRole("button", { name: "Закрыть" }).last().click();
   expect(await page.getByRole("dialog").count()).toBe(0);
 });

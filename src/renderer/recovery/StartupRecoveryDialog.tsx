@@ -84,19 +84,29 @@ export function StartupRecoveryDialog({
 
 function DamageDialog({ damage, onAck }: { damage: Damage; onAck: () => void }) {
   const [areBackupsOpen, setAreBackupsOpen] = useState(false);
+  const { place, shared, groups, databases, savedAt } = damage;
+  const concerned = new Intl.ListFormat("ru").format([
+    ...(shared ? ["общие данные приложения"] : []),
+    ...groups.map((name) => `данные группы «${name}»`),
+  ]);
   if (areBackupsOpen) {
     const close = () => {
       setAreBackupsOpen(false);
       onAck();
     };
-    return <BackupsDialog onClose={close} />;
+    // The backups of the settings, which nobody reaches before he has signed in.
+    return (
+      <ModalFrame
+        title="Восстановление данных"
+        width={620}
+        onClose={close}
+        actions={<Button onClick={close}>Закрыть</Button>}
+      >
+        <BackupsSection only={{ databases, title: concerned, savedAt }} />
+      </ModalFrame>
+    );
   }
 
-  const { place, shared, groups, savedAt } = damage;
-  const concerned = new Intl.ListFormat("ru").format([
-    ...(shared ? ["общие данные приложения"] : []),
-    ...groups.map((name) => `данные группы «${name}»`),
-  ]);
   return (
     <ModalFrame
       title={TITLES[place]}
@@ -125,7 +135,8 @@ function DamageDialog({ damage, onAck }: { damage: Damage; onAck: () => void }) 
       )}
       {place === "backup" && (
         <p>
-          В копии повреждены {concerned}. Вместо них остались прежние данные, всё остальное восстановлено.
+          Из копии не удалось вернуть {concerned}. Вместо них остались прежние данные, всё остальное
+          восстановлено.
         </p>
       )}
       {place === "lost" && (
@@ -134,20 +145,6 @@ function DamageDialog({ damage, onAck }: { damage: Damage; onAck: () => void }) 
           вернуть из резервной копии от {formatBackupDate(savedAt)}.
         </p>
       )}
-    </ModalFrame>
-  );
-}
-
-/** The backups of the settings, which nobody reaches before he has signed in. */
-function BackupsDialog({ onClose }: { onClose: () => void }) {
-  return (
-    <ModalFrame
-      title="Восстановление данных"
-      width={620}
-      onClose={onClose}
-      actions={<Button onClick={onClose}>Закрыть</Button>}
-    >
-      <BackupsSection />
     </ModalFrame>
   );
 }

@@ -12,14 +12,20 @@ import { formatBackupDate } from "../lib/format.ts";
 import { BackupRow } from "./BackupRow.tsx";
 import "./BackupsSection.css";
 
+/** What is put back after damage or a loss; `savedAt` tells when a backup last had it. */
+type Part = { databases: string[]; title: string; savedAt: string | undefined };
+
 const readBackups = () => callDomain("backups.list", {});
 
-export function BackupsSection() {
+/** Without `only` a backup replaces everything. */
+export function BackupsSection({ only }: { only?: Part }) {
   const { data: listing, error, reload } = useLiveData(readBackups);
   const [notice, setNotice] = useNotice();
   const [busy, setBusy] = useState<"create" | "restore" | "delete" | null>(null);
   const [question, setQuestion] = useState<{ about: "restore" | "delete"; backup: BackupEntry } | null>(null);
   const [previewedUri, setPreviewedUri] = useState<string | null>(null);
+  // Later backups were made without what was lost.
+  const backups = listing?.items.filter(({ date }) => !only?.savedAt || date <= only.savedAt) ?? [];
 
   async function create() {
     setBusy("create");
@@ -36,7 +42,7 @@ export function BackupsSection() {
   async function restore({ uri }: BackupEntry) {
     setBusy("restore");
     try {
-      await callDomain("backups.restore", { uri });
+      await callDomain("backups.restore", { uri, only: only?.databases });
       setQuestion(null);
       // Busy for good: every window starts afresh in a moment.
       setNotice("Копия восстановлена — приложение перезагружается…");
@@ -75,23 +81,25 @@ export function BackupsSection() {
               {listing.dir}
             </span>
           </p>
-          <div>
-            <Button
-              icon="plus"
-              busy={busy === "create"}
-              busyLabel="Создаём копию…"
-              disabled={busy !== null}
-              onClick={create}
-            >
-              Создать копию
-            </Button>
-          </div>
-          {listing.items.length === 0 ? (
+          {!only && (
+            <div>
+              <Button
+                icon="plus"
+                busy={busy === "create"}
+                busyLabel="Создаём копию…"
+                disabled={busy !== null}
+                onClick={create}
+              >
+                Создать копию
+              </Button>
+            </div>
+          )}
+          {backups.length === 0 ? (
             <p className="note">Копий пока нет</p>
           ) : (
             <>
               <ul className="backups">
-                {listing.items.map((backup) => (
+                {backups.map((backup) => (
                   <BackupRow
                     key={backup.uri}
                     backup={backup}
@@ -114,7 +122,7 @@ export function BackupsSection() {
       {question?.about === "restore" && (
         <ConfirmDialog
           title="Восстановить из копии?"
-          text={`Копия от ${formatBackupDate(question.backup.date)}. Текущие данные будут заменены (сначала создастся страховочная копия). После восстановления приложение перезагрузится.`}
+          text={describeRestore(question.backup, only)}
           confirmLabel="Восстановить"
           busyLabel="Восстанавливаем…"
           busy={busy === "restore"}
@@ -136,4 +144,13 @@ export function BackupsSection() {
       )}
     </SettingsSection>
   );
+}
+
+function describeRestore({ date }: BackupEntry, only: Part | undefined) {
+  const replaced = only ? `Будут заменены только ${only.title}` : "Текущие данные будут заменены";
+  return [
+    `Копия от ${formatBackupDate(date)}. ${replaced} (сначала создастся страховочная копия).`,
+    ...(only ? ["Всё остальное, включая подключения групп, останется как есть."] : []),
+    "После восстановления приложение перезагрузится.",
+  ].join(" ");
 }

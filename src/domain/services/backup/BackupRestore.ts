@@ -1,6 +1,6 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import { NO_TABLES, type SQLite } from "../../../platform/SQLite.ts";
-import { groupDbName, SHARED_DB_NAME } from "../../db/Database.ts";
+import { DEFAULT_GROUP, groupDbName, SHARED_DB_NAME } from "../../db/Database.ts";
 import { type Migration, MigrationService } from "../../db/MigrationService.ts";
 import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
 import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
@@ -42,7 +42,7 @@ type Needs = {
 type CreateBackup = () => Promise<CreatedBackup>;
 type Outcome = { signIns: Record<string, unknown> | null; groupsRestored: string[] };
 
-/** Puts a backup in the place of all data of this computer. */
+/** Puts a backup in the place of all data of this computer, or of what was lost. */
 export class BackupRestore {
   readonly #files: FileSystem;
   readonly #sqlite: SQLite;
@@ -91,25 +91,32 @@ export class BackupRestore {
 
   /**
    * Saves the present state before it replaces anything. What is damaged in the backup stays as it is here, and the
-   * user reads of it afterwards. After a failure the data are what they were.
+   * user reads of it afterwards. After a failure the data are what they were. With `only`, the short names of groups,
+   * everything else stays, also sign-ins and preferences; the default group stands for the shared database.
    */
-  restoreFromBackup(backupUri: string) {
+  restoreFromBackup(backupUri: string, { only }: { only?: string[] | undefined } = {}) {
     return this.#backups.duringRestore((createBackup) =>
       // After a failure they take up room, and may be what has filled the disk.
-      this.#restore(backupUri, createBackup).finally(() => removePreparedCopies(this.#files)),
+      this.#restore(backupUri, only, createBackup).finally(() => removePreparedCopies(this.#files)),
     );
   }
 
-  async #restore(backupUri: string, createBackup: CreateBackup) {
+  async #restore(backupUri: string, only: string[] | undefined, createBackup: CreateBackup) {
     await this.#database.init();
     console.log("[DatabaseService] restoreFromBackup start:", backupUri);
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
-    const hasShared = (await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS)) === null;
-    const groups = await this.#prepareGroups(backupUri);
-    if (!hasShared && groups.prepared.length === 0) throw new Error("Резервная копия повреждена");
-    const signIns = await this.#credentials.readCredentialsSidecar(backupUri);
+    const leavesShared = only !== undefined && !only.includes(DEFAULT_GROUP);
+    const hasShared = !leavesShared && (await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS)) === null;
+    const groups = await this.#prepareGroups(backupUri, only);
+    if (!hasShared && groups.prepared.length === 0) {
+      throw new Error(
+        only ? "В этой копии нужных данных нет, или они повреждены" : "Резервная копия повреждена",
+      );
+    }
+    const signIns = only ? null : await this.#credentials.readCredentialsSidecar(backupUri);
     const note: RestoreNote = {
       hasShared,
+      leavesShared,
       groups: groups.prepared,
       damagedGroups: groups.damaged,
       signIns: await this.#credentials.seal(signIns),
@@ -124,17 +131,19 @@ export class BackupRestore {
   }
 
   /** What follows once the databases are in place and open again; answers whether sign-ins were put back. */
-  async #finish({ hasShared, groups, damagedGroups }: RestoreNote, { signIns, groupsRestored }: Outcome) {
+  async #finish(note: RestoreNote, { signIns, groupsRestored }: Outcome) {
+    const { hasShared, leavesShared, groups, damagedGroups } = note;
     const credsRestored = await this.#credentials.restoreCredentialsState(signIns);
     console.log("[DatabaseService] Creds restore:", credsRestored ? "ok" : "no sidecar");
     await deleteRestoreNote(this.#files);
     await this.#credentialsMirror.renewRows();
+    this.#damageNews.repeatExcept([...(hasShared ? [DEFAULT_GROUP] : []), ...groupsRestored]);
     // Before anything else can fail.
     this.#announce();
     const groupsLeft = groups.filter((shortName) => !groupsRestored.includes(shortName));
     await this.#damageNews.report({
       place: "backup",
-      shared: !hasShared,
+      shared: !hasShared && !leavesShared,
       groups: [...damagedGroups, ...groupsLeft],
     });
     return credsRestored;
@@ -173,10 +182,11 @@ export class BackupRestore {
   }
 
   /** The short names of the groups that can be restored, and of those whose data in the backup cannot. */
-  async #prepareGroups(backupUri: string) {
+  async #prepareGroups(backupUri: string, only: string[] | undefined) {
     const damaged: string[] = [];
     const prepared: string[] = [];
     for (const shortName of await this.#readManifest(backupUri)) {
+      if (only && !only.includes(shortName)) continue;
       try {
         const companion = groupSidecarName(backupUri, shortName);
         const damage = await this.#prepare(companion, groupDbName(shortName), GROUP_MIGRATIONS);
@@ -189,7 +199,9 @@ export class BackupRestore {
         damaged.push(shortName);
       }
     }
-    return { prepared, damaged };
+    // Whoever asks for a group also wants to know that the backup has nothing of it.
+    const missing = only?.filter((shortName) => shortName !== DEFAULT_GROUP && !prepared.includes(shortName));
+    return { prepared, damaged: missing ?? damaged };
   }
 
   async #replaceDatabases(note: RestoreNote, createBackup: CreateBackup) {

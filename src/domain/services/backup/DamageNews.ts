@@ -1,3 +1,4 @@
+import { DEFAULT_GROUP } from "../../db/Database.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 
 export type Damage = {
@@ -5,7 +6,10 @@ export type Damage = {
   place: "data" | "backup" | "lost";
   /** Whether it concerns the database that all groups share. */
   shared: boolean;
+  /** The names that the user knows. */
   groups: string[];
+  /** What alone a restore has to put back: short names, with the default group's for the shared database. */
+  databases: string[];
   /** Of the backup that has what is missing; ISO text. */
   savedAt?: string;
 };
@@ -21,29 +25,40 @@ export class DamageNews {
   readonly #groupCredentials: GroupCredentialsStore;
   readonly #announce: Needs["announce"];
   #news: Damage[] = [];
+  #taken: Damage[] = [];
 
   constructor({ groupCredentials, announce }: Needs) {
     this.#groupCredentials = groupCredentials;
     this.#announce = announce;
   }
 
-  /** Takes the short names of the groups; the news have the names that the user knows. */
-  async report({ groups, ...damage }: Damage) {
+  /** Takes the short names of the groups. */
+  async report({ groups, ...damage }: Omit<Damage, "databases">) {
     const { place, shared } = damage;
     const connections = await this.#groupCredentials.list();
-    const names = groups.flatMap((shortName) => {
+    const names = new Map<string, string>();
+    for (const shortName of groups) {
       const connection = connections.find(({ short_name }) => short_name.toLowerCase() === shortName);
-      if (connection) return connection.display_name || shortName;
       // A group that is no longer connected could not be mended by the user either.
-      return place === "backup" ? shortName : [];
-    });
-    if (!shared && names.length === 0) return;
-    this.#news.push({ ...damage, groups: names });
+      if (connection || place === "backup") names.set(shortName, connection?.display_name || shortName);
+    }
+    if (!shared && names.size === 0) return;
+    const databases = [...(shared ? [DEFAULT_GROUP] : []), ...names.keys()];
+    this.#news.push({ ...damage, groups: [...names.values()], databases });
     // After a restore the window starts afresh and asks by itself.
     if (place !== "backup") this.#announce();
   }
 
   take() {
-    return this.#news.splice(0);
+    const news = this.#news.splice(0);
+    this.#taken.push(...news);
+    return news;
+  }
+
+  /** After a restore the windows start afresh, and have forgotten what else the user had still to read. */
+  repeatExcept(restored: string[]) {
+    const isOpen = ({ place, databases }: Damage) =>
+      place !== "backup" && databases.some((shortName) => !restored.includes(shortName));
+    this.#news.push(...this.#taken.splice(0).filter(isOpen));
   }
 }

@@ -9,9 +9,11 @@ import { databasesFolder } from "./databaseFiles.ts";
  */
 export type RestoreNote = {
   hasShared: boolean;
+  /** Whether the shared database was to stay as it is. */
+  leavesShared: boolean;
   /** Short names, as everywhere here. */
   groups: string[];
-  /** The groups whose data in the backup cannot be restored. */
+  /** The groups whose data cannot be restored from the backup. */
   damagedGroups: string[];
   signIns: EncryptedRecord | null;
 };
