@@ -50,7 +50,6 @@ export class Room {
   readonly #roomHost: string | null;
   readonly #runShare: ReturnType<typeof createScreenShare>;
   readonly #breakoutChildren = new Set<DesktopWindow>();
-  #isGone = false;
   /** The room is about to close, and nothing is asked any more. */
   #closedNotified = false;
   #closeReason: CloseReason = "closed";
@@ -92,9 +91,9 @@ export class Room {
     return this.#window.page.opened;
   }
 
-  /** Also false while the window is still on its way out. */
+  /** Also false while the window only says that it closes; whoever enters again gets another one. */
   get isLive() {
-    return !this.#isGone;
+    return !this.#closedNotified;
   }
 
   /** Closes the room without a question, and says why if there is a reason to tell. */
@@ -169,8 +168,9 @@ export class Room {
       this.#destroy();
       return;
     }
-    // As long as the application has the focus through this window, the desktop lets it pass to another one.
-    this.#options.showOpener();
+    // As long as the application has the focus through this window, the desktop lets it pass to another one. Who has it
+    // elsewhere may be in the next meeting.
+    if (this.#window.isFocused()) this.#options.showOpener();
     this.#closeAfter({ title: "Вы вышли из видеоконференции", subtitle: "Возвращаем вас в приложение…" });
   }
 
@@ -197,8 +197,6 @@ export class Room {
   #closeUnopened(notice: Notice) {
     if (this.#closedNotified) return;
     this.#closedNotified = true;
-    // Whoever tries again need not wait for this window to close.
-    this.#isGone = true;
     this.#isUnopened = true;
     this.#options.onOver(this.#closeReason);
     this.#closeAfter(notice, UNOPENED_NOTICE_MS);
@@ -232,14 +230,12 @@ export class Room {
   }
 
   #destroy() {
-    this.#isGone = true;
     // What tells that it didn't open stays a while by itself.
     this.#leavesFocus = !this.#isUnopened || this.#window.isFocused();
     this.#window.destroy();
   }
 
   #tearDown() {
-    this.#isGone = true;
     this.#closedNotified = true;
     clearTimeout(this.#exitWatchTimer);
     for (const child of this.#breakoutChildren) child.destroy();

@@ -17,6 +17,8 @@ const NOTICES = {
 /** Lets the pages of the application open, find and close rooms of conferences. */
 export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
   const openRooms = new Set<OpenRoom>();
+  /** Counts what was to come to the front, new rooms among it. Only the last one is insisted on. */
+  let lastWish = 0;
 
   /** Rooms of the group that bear one of the keys, in the order of the keys. */
   function findRooms(keys: string[], group: string | null) {
@@ -48,10 +50,11 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
       },
       onOver: (reason) => ifOpened(() => notifyOpener(pageId, group, { localId, serverId, reason })),
       onClosed: ({ isQuitting, leavesFocus }) => {
+        const isNewest = [...openRooms].at(-1) === open;
         openRooms.delete(open);
-        // The quit asks in the next room, which must stay in front.
+        // The quit asks in the next room, which must stay in front, and so must one that was opened meanwhile.
         if (isQuitting) shell.quit();
-        else if (leavesFocus) ifOpened(focusOpener);
+        else if (leavesFocus && isNewest) ifOpened(focusOpener);
       },
     });
     const focusOpener = () => {
@@ -62,6 +65,7 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
     const ifOpened = (action: () => void) => void room.opened.then(action, () => {});
     const open = { room, group, keys };
     openRooms.add(open);
+    lastWish += 1;
     await room.opened;
     return { ok: true };
   });
@@ -85,6 +89,18 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
     }
     return { ok: true, closed: rooms.length };
   });
+
+  /** Some desktops give the focus to another application when a window goes, and ignore the first wish to have it back. */
+  function focusAppTo(window: DesktopWindow) {
+    lastWish += 1;
+    const wish = lastWish;
+    raise(window);
+    for (const delayMs of [150, 450]) {
+      setTimeout(() => {
+        if (wish === lastWish && !window.isDestroyed() && !window.isFocused()) raise(window);
+      }, delayMs);
+    }
+  }
 
   /** The main window takes the place of one that has closed. */
   function findOpenerWindow(pageId: number) {
@@ -116,14 +132,4 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
 function toIds({ localId, serverId, meetingId }: { [Name in keyof RoomIds]?: unknown }) {
   const toId = (value: unknown) => (typeof value === "number" || typeof value === "string" ? value : null);
   return { localId: toId(localId), serverId: toId(serverId), meetingId: toId(meetingId) };
-}
-
-/** Some desktops give the focus to another application when a window goes, and ignore the first wish to have it back. */
-function focusAppTo(window: DesktopWindow) {
-  raise(window);
-  for (const delayMs of [150, 450]) {
-    setTimeout(() => {
-      if (!window.isDestroyed() && !window.isFocused()) raise(window);
-    }, delayMs);
-  }
 }

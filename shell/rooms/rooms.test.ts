@@ -11,6 +11,9 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
+/** Whether a script waits for the user to press a button in a notice. */
+const isAnswer = (script: string) => script.includes("__korvanRoomDialog");
+
 /** Two windows of the application that show different groups. */
 function setUp() {
   const shell = new FakeShell({ folder: "/tmp" });
@@ -89,12 +92,38 @@ test("a room that is closed for its conference says why, and tells both windows"
   expect(await ask(CHANNELS.closeConferenceRooms, sales, request)).toEqual({ ok: true, closed: 1 });
   expect(told(sales)).toEqual([closed]);
   expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Видеоконференция удалена");
-  expect(await open(sales)).toMatchObject({ alreadyOpen: true });
   await vi.advanceTimersByTimeAsync(1200);
   expect(room.isDestroyed()).toBe(true);
   expect(told(sales)).toEqual([closed, closed]);
   expect(await open(sales)).toEqual({ ok: true });
 });
+
+test.each([
+  { end: "the user has left", page: "exit", closesAfterMs: 1200 },
+  { end: "is over for everybody", page: "ended", closesAfterMs: 5000 },
+])(
+  "a meeting that $end can be entered at once, and the new room stays in front",
+  async ({ page, closesAfterMs }) => {
+    const { shell, sales, room, open } = await openRoom();
+    room.page.evaluate = (script) => (isAnswer(script) ? new Promise(() => {}) : page);
+    room.page.emit("navigated", { url: URL_42, isNewDocument: false });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(await open(sales)).toEqual({ ok: true });
+    const [, next] = shell.siteWindows;
+    next?.focus();
+    await vi.advanceTimersByTimeAsync(closesAfterMs + 1000);
+    expect([room.isDestroyed(), sales.hasFocus, next?.isDestroyed()]).toEqual([true, false, false]);
+
+    // Some desktops need to be told more than once who comes forward, but not when another room has opened since.
+    next?.destroy();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(sales.hasFocus).toBe(true);
+    sales.hasFocus = false;
+    await open(sales);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(sales.hasFocus).toBe(false);
+  },
+);
 
 test("a room that cannot be reached says so, and is no obstacle to the next try", async () => {
   vi.spyOn(FakeSitePage.prototype, "load").mockRejectedValueOnce(new Error("net::ERR_CONNECTION_REFUSED"));
@@ -113,6 +142,7 @@ test("a room that cannot be reached says so, and is no obstacle to the next try"
 test("a meeting is left only after a question, by whichever road", async () => {
   const { sales, room, told } = await openRoom();
   const answer = async (text: string) => {
+    room.focus();
     room.page.question?.resolve(text);
     room.page.question = null;
     await vi.advanceTimersByTimeAsync(0);
@@ -183,7 +213,6 @@ test.each([
 test("the end of a meeting replaces the question, and closes the window by itself", async () => {
   const { sales, room, told } = await openRoom();
   room.close();
-  const isAnswer = (script: string) => script.includes("__korvanRoomDialog");
   room.page.evaluate = (script) => (isAnswer(script) ? new Promise(() => {}) : "ended");
   await vi.advanceTimersByTimeAsync(5000);
   expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Видеоконференция завершена");
