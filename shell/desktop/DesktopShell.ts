@@ -257,7 +257,8 @@ export type SitePage = {
   run(script: string, options?: { limitMs?: number }): Promise<unknown>;
   /**
    * Lays a question over the page, where it is out of its reach, and gives the answer; an empty one when the user
-   * chooses none. Fails when the question cannot be shown, or goes together with the page.
+   * chooses none. Fails when the question cannot be shown, or goes together with the page, and when somebody wants to
+   * close the window two seconds after it has come or later.
    */
   ask(question: SiteQuestion): Promise<string>;
 

@@ -19,6 +19,8 @@ const ANSWER_LIMIT_MS = 1000;
 const LOOK_LIMIT_MS = 10_000;
 /** So often it is looked whether the user can still answer a question. */
 const LOOK_MS = 500;
+/** Who wants to close the window so long after it has asked him means it. Before that he has only clicked twice. */
+const DOUBT_MS = 2000;
 /** Nobody wants two windows within this time. */
 const PRESS_MS = 250;
 const SILENCE = "The page does not answer";
@@ -70,12 +72,19 @@ export class ShellSitePage implements SitePage {
     const tab = await this.opened;
     this.#isAsking = true;
     refuseDialog(tab.session);
+    // The browser itself may cover the question, as with its choice of a screen, and a page can ask for that for ever.
+    const { promise: insisted, reject: insist } = Promise.withResolvers<never>();
+    let askedAt = Number.POSITIVE_INFINITY;
+    const stopListening = this.#window.on("close-requested", () => {
+      if (Date.now() - askedAt >= DOUBT_MS) insist(new Error("The user closes the window all the same"));
+    });
     try {
       const contextId = await within(ANSWER_LIMIT_MS, shellWorldOf(tab), SILENCE);
       // One that was minimised comes back without the keys.
       this.#window.show();
       this.#window.focus();
-      const answer = evaluate(tab.session, questionScript(question), contextId);
+      const answer = Promise.race([evaluate(tab.session, questionScript(question), contextId), insisted]);
+      askedAt = Date.now();
       for (;;) {
         const given = await Promise.race([answer, sleep(LOOK_MS, null)]);
         if (given !== null) return String(given);
@@ -83,6 +92,7 @@ export class ShellSitePage implements SitePage {
         if (!(await within(LOOK_LIMIT_MS, look, SILENCE))) throw new Error("The page hides the question");
       }
     } finally {
+      stopListening();
       this.#isAsking = false;
     }
   }

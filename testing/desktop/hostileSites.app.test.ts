@@ -225,6 +225,21 @@ test("a page that shows one dialog after the other closes all the same", async (
   await expect.poll(answerAndLook, { ...POLL, interval: 500 }).toBe(true);
 });
 
+test("whoever closes a window again, and not only twice, need not see a question that the browser covers", async () => {
+  await open(`(async () => {
+    for (;;) await navigator.mediaDevices.getDisplayMedia().catch(() => new Promise((next) => setTimeout(next, 50)));
+  })();`);
+  const answer = ask();
+  await app.main(async () => {
+    site.on("close-requested", ({ prevent }) => prevent());
+    while (!(await site.page.run("document.querySelector('korvan-question') !== null")));
+    site.close();
+  });
+  expect(await Promise.race([answer, sleep(2500, "still asked")])).toBe("still asked");
+  hand("key", "alt+F4");
+  expect(await answer).toBe("kept away");
+});
+
 test("a page gets one window for each press of a key or the mouse, and none without", async () => {
   const requested = () => app.output().match(/window requested .*/g) ?? [];
   frameAttack = "setInterval(() => open('/frame'), 5);";
