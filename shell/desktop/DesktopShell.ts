@@ -276,7 +276,8 @@ export type SitePageEvents = {
   "window-requested": { url: string };
   /**
    * The page is about to go to another address. Where its server sends it on from there shows only when it has
-   * arrived. Addresses for other programs lead nowhere, prevented or not.
+   * arrived. Addresses for other programs lead nowhere, prevented or not, and are told only while the window has the
+   * focus.
    */
   "navigation-started": Preventable & { url: string };
   /** Also comes when only the address has changed, and not the document. */

@@ -41,6 +41,8 @@ const isInFront = () => expect.poll(() => hand("getactivewindow", "getwindowname
 
 declare global {
   var site: SiteWindow;
+  /** How often the site has reported where it goes. */
+  var ways: number;
 }
 
 /** Opens the site in the main process, where `ask` finds it. */
@@ -238,6 +240,25 @@ test("whoever closes a window again, and not only twice, need not see a question
   expect(await Promise.race([answer, sleep(2500, "still asked")])).toBe("still asked");
   hand("key", "alt+F4");
   expect(await answer).toBe("kept away");
+});
+
+test("a page in the background reports no way to another program, since a question would take the keyboard", async () => {
+  await open("setInterval(() => { location.href = 'korvan-room-leave:1'; }, 50);");
+  await app.main(() => {
+    globalThis.ways = 0;
+    site.page.on("navigation-started", () => {
+      globalThis.ways += 1;
+    });
+  });
+  const reported = () => app.main(() => globalThis.ways);
+  await expect.poll(reported, POLL).toBeGreaterThan(0);
+  await app.main(({ window }) => window.focus());
+  await expect.poll(() => hand("getactivewindow", "getwindowname"), POLL).toBe("Проба");
+  await sleep(500);
+  const before = await reported();
+  await sleep(500);
+  expect(await reported()).toBe(before);
+  await app.main(() => site.destroy());
 });
 
 test("a page gets one window for each press of a key or the mouse, and none without", async () => {

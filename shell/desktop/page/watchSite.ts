@@ -10,7 +10,8 @@ export type SiteWorld = { takeClick?: ((click: MouseEvent) => void) | undefined 
 /**
  * Makes the browser ask whenever the window is to close, and lets a page go elsewhere without a question, whatever the
  * page itself wants: a question for a page that is being replaced could never be answered. Addresses that a browser
- * hands to other programs are only reported. Runs in the page as text.
+ * hands to other programs are only reported, and not from the background: what the main process asks then would take
+ * the keyboard from another window. Runs in the page as text.
  */
 export function watchSite(
   postText: (text: string) => void,
@@ -56,7 +57,7 @@ export function watchSite(
     const { url, sameDocument } = event.destination;
     if (!/^(https?|blob|data|about):/i.test(url)) {
       event.preventDefault();
-      post({ url });
+      if (document.hasFocus()) post({ url });
       return;
     }
     goesElsewhere = !sameDocument;
