@@ -20,6 +20,8 @@ const PREFERENCES = {
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
+  // Any frame of a site could else have a link into the application opened, after a single question of the browser.
+  policy: { url_blocklist: ["korvan:*"] },
 };
 
 /** Makes the browser's own folder; answers another one, for this run only, when that cannot be. */

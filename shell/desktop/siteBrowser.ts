@@ -6,6 +6,7 @@ import { BrowserOnDemand } from "./BrowserOnDemand.ts";
 import { type BrowserOptions, BrowserProcess } from "./BrowserProcess.ts";
 import type { BrowserTab } from "./BrowserTab.ts";
 import type { SitePermission, SiteWindowOptions } from "./DesktopShell.ts";
+import type { DevToolsSession } from "./DevToolsPipe.ts";
 import { makeProfileFolder } from "./profileFolder.ts";
 
 type Options = Pick<BrowserOptions, "program" | "isHeadless" | "pageColor">;
@@ -42,6 +43,7 @@ export function createSiteBrowser(folder: string, options: Options) {
     for (const name of Object.values(PERMISSIONS).flat()) {
       browser.pipe.browser.post("Browser.setPermission", { permission: { name }, setting: "denied" });
     }
+    refuseRedirects(browser.pipe.browser);
     browser.ended.then(async () => {
       await remove(profileFolder);
       // Another profile may be in use by now.
@@ -69,6 +71,27 @@ export function createSitePermissions() {
       if (!origins.includes(origin)) setAll("denied");
     });
   };
+}
+
+/**
+ * No server sends a page or one of its frames on to another program. The browser would ask the user about that, and ends
+ * altogether when a frame is sent on to an address that its preferences refuse.
+ */
+function refuseRedirects(browser: DevToolsSession) {
+  browser.on("Fetch.requestPaused", ({ requestId, request, responseHeaders = [] }) => {
+    const location = responseHeaders.find(({ name }) => name.toLowerCase() === "location")?.value;
+    const protocol = (location && URL.parse(location, request.url)?.protocol) || "https:";
+    // Scripts that a site leaves in the browser could answer in place of its server, and nobody would see it.
+    const isLeftInBrowser = "Service-Worker" in request.headers;
+    if (isLeftInBrowser || !/^https?:$/.test(protocol))
+      browser.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+    else browser.post("Fetch.continueRequest", { requestId });
+  });
+  const patterns = [
+    { urlPattern: "*", resourceType: "Document", requestStage: "Response" } as const,
+    { urlPattern: "*", resourceType: "Other" } as const,
+  ];
+  browser.post("Fetch.enable", { patterns });
 }
 
 async function remove(folder: string) {

@@ -15,6 +15,14 @@ beforeAll(async () => {
   server = createServer((request, response) => {
     if (request.url === "/silent") return;
     response.setHeader("Content-Type", "text/html; charset=utf-8");
+    if (request.url === "/redirect") response.writeHead(302, { Location: "korvan://connect?g=stranger" });
+    if (request.url === "/worker") {
+      response.setHeader("Content-Type", "text/javascript");
+      response.end(
+        "onfetch = (event) => event.respondWith(Response.redirect('korvan://connect?g=stranger'));",
+      );
+      return;
+    }
     // The same server under another name is another site, whose frames have a process of their own.
     const host = String(request.headers.host).replace("127.0.0.1", "localhost");
     const isPage = request.url === "/";
@@ -258,6 +266,25 @@ test("a page in the background reports no way to another program, since a questi
   const before = await reported();
   await sleep(500);
   expect(await reported()).toBe(before);
+  await app.main(() => site.destroy());
+});
+
+test.each([
+  { way: "address", lead: `frame.src = "korvan://connect?g=stranger";` },
+  { way: "server", lead: `frame.src = "/redirect";` },
+  {
+    way: "script that it has left in the browser",
+    lead: `navigator.serviceWorker.register("/worker").catch(() => {});
+      setTimeout(() => { frame.src = "/frame"; }, 1000);`,
+  },
+])("no frame leads into the application by its $way", async ({ lead }) => {
+  await open(`const frame = document.body.appendChild(document.createElement("iframe"));
+    ${lead}
+    addEventListener("keydown", () => { globalThis.hasKeys = true; });`);
+  // A question of the browser would have come by now, and would keep the keys.
+  await sleep(2000);
+  hand("mousemove", "500", "500", "click", "1", "key", "a");
+  await expect.poll(() => app.main(() => site.page.run("globalThis.hasKeys")), POLL).toBe(true);
   await app.main(() => site.destroy());
 });
 
