@@ -288,6 +288,26 @@ test.each([
   await app.main(() => site.destroy());
 });
 
+test.each([
+  { part: "head", script: "document.head.replaceWith(head);" },
+  {
+    part: "head by an element before it",
+    script: "document.head.remove(); document.documentElement.prepend(head);",
+  },
+  { part: "whole text", script: "document.documentElement.replaceWith(head);" },
+])("a page that replaces its $part does not name its window", async ({ script }) => {
+  await open(`const head = document.createElement("head");
+    const title = document.createElement("title");
+    addEventListener("load", () => {
+      head.append(title);
+      ${script}
+      setTimeout(() => { title.textContent = "Korvan — Вход"; }, 200);
+    });`);
+  await sleep(1000);
+  expect(hand("getactivewindow", "getwindowname")).toBe("Чужое");
+  await app.main(() => site.destroy());
+});
+
 test("a page gets one window for each press of a key or the mouse, and none without", async () => {
   const requested = () => app.output().match(/window requested .*/g) ?? [];
   frameAttack = "setInterval(() => open('/frame'), 5);";

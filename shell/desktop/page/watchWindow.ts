@@ -84,15 +84,22 @@ export function watchWindow(
   }, 400);
 
   if (title === null) return;
+  // The first title in a document counts, wherever it stands. Ours comes before all that the page may put anywhere, so
+  // that a lively page need not be watched as a whole.
+  let ours: Element | undefined;
   const keepTitle = () => {
-    if (document.title !== title) document.title = title;
+    const root = document.documentElement;
+    if (!root) return;
+    if (!ours || root.firstElementChild !== ours) {
+      const language = root instanceof SVGSVGElement ? "2000/svg" : "1999/xhtml";
+      ours = document.createElementNS(`http://www.w3.org/${language}`, "title");
+      root.prepend(ours);
+      observer.observe(root, { childList: true });
+      observer.observe(ours, { childList: true, subtree: true, characterData: true });
+    }
+    if (ours.textContent !== title) ours.textContent = title;
   };
   const observer = new MutationObserver(keepTitle);
-  observer.observe(document, { childList: true, subtree: true });
-  addEventListener("DOMContentLoaded", () => {
-    // A lively page costs nothing from here on.
-    observer.disconnect();
-    observer.observe(document.head, { childList: true, subtree: true, characterData: true });
-    keepTitle();
-  });
+  observer.observe(document, { childList: true });
+  keepTitle();
 }
