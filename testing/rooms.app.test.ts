@@ -109,10 +109,19 @@ test("a meeting ends for the user by every road, and each one is told apart", {
   // The breakout room has gone as well, and with the last window all that its browser had stored.
   await expect.poll(() => existsSync(profiles()), LIMIT).toBe(false);
 
-  await choose(await joinFrom(sales), "Уйти через сервер");
+  const second = await joinFrom(sales);
+  await choose(second, "Уйти через сервер");
+  // On a busy computer it has closed by now.
+  await second
+    .getByRole("heading", { name: "Вы вышли из видеоконференции" })
+    .waitFor(LIMIT)
+    .catch(() => {});
+  const third = await joinFrom(sales);
   await hears("exit", "exit");
+  await sleep(1000);
+  await isInFront("Видеоконференция — sales");
 
-  await choose(await joinFrom(sales), "Завершить конференцию для всех");
+  await choose(third, "Завершить конференцию для всех");
   await hears("exit", "exit", "ended");
 });
 
