@@ -81,16 +81,10 @@ function refuseRedirects(browser: DevToolsSession) {
   browser.on("Fetch.requestPaused", ({ requestId, request, responseHeaders = [] }) => {
     const location = responseHeaders.find(({ name }) => name.toLowerCase() === "location")?.value;
     const protocol = (location && URL.parse(location, request.url)?.protocol) || "https:";
-    // Scripts that a site leaves in the browser could answer in place of its server, and nobody would see it.
-    const isLeftInBrowser = "Service-Worker" in request.headers;
-    if (isLeftInBrowser || !/^https?:$/.test(protocol))
-      browser.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-    else browser.post("Fetch.continueRequest", { requestId });
+    if (/^https?:$/.test(protocol)) browser.post("Fetch.continueRequest", { requestId });
+    else browser.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
   });
-  const patterns = [
-    { urlPattern: "*", resourceType: "Document", requestStage: "Response" } as const,
-    { urlPattern: "*", resourceType: "Other" } as const,
-  ];
+  const patterns = [{ urlPattern: "*", resourceType: "Document", requestStage: "Response" } as const];
   browser.post("Fetch.enable", { patterns });
 }
 

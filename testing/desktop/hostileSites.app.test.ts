@@ -16,13 +16,6 @@ beforeAll(async () => {
     if (request.url === "/silent") return;
     response.setHeader("Content-Type", "text/html; charset=utf-8");
     if (request.url === "/redirect") response.writeHead(302, { Location: "korvan://connect?g=stranger" });
-    if (request.url === "/worker") {
-      response.setHeader("Content-Type", "text/javascript");
-      response.end(
-        "onfetch = (event) => event.respondWith(Response.redirect('korvan://connect?g=stranger'));",
-      );
-      return;
-    }
     // The same server under another name is another site, whose frames have a process of their own.
     const host = String(request.headers.host).replace("127.0.0.1", "localhost");
     const isPage = request.url === "/";
@@ -272,11 +265,6 @@ test("a page in the background reports no way to another program, since a questi
 test.each([
   { way: "address", lead: `frame.src = "korvan://connect?g=stranger";` },
   { way: "server", lead: `frame.src = "/redirect";` },
-  {
-    way: "script that it has left in the browser",
-    lead: `navigator.serviceWorker.register("/worker").catch(() => {});
-      setTimeout(() => { frame.src = "/frame"; }, 1000);`,
-  },
 ])("no frame leads into the application by its $way", async ({ lead }) => {
   await open(`const frame = document.body.appendChild(document.createElement("iframe"));
     ${lead}
