@@ -22,7 +22,6 @@ import { Dictation } from "../voice/Dictation.tsx";
 import { VoiceBundlesModal } from "../voice/VoiceBundlesModal.tsx";
 import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
 import { ChatHeader } from "./ChatHeader.tsx";
-import { takeUnsent } from "./chatDraft.ts";
 import { type ChatOptions, DEFAULT_CHAT_OPTIONS } from "./chatOptions.ts";
 import { DialogShareModal } from "./DialogShareModal.tsx";
 import { dialogOwnership } from "./dialogOwnership.ts";
@@ -47,8 +46,6 @@ type Props = {
   /** The local id. Another dialog is another screen. */
   dialogId: number;
   groupShort: string | undefined;
-  draftKey: string;
-  askedKey: string;
   /** Has just created the dialog, and is sent at once. */
   firstQuestion?: string;
   /** Is sent as soon as the dialog is open. */
@@ -73,7 +70,7 @@ type Cover = "share" | "fragments" | { traceId: string };
 export function ChatScreen(props: Props) {
   const { dialogId, groupShort, firstQuestion, prefillSettings = DEFAULT_CHAT_OPTIONS } = props;
   const [options, setOptions] = useState(prefillSettings);
-  const input = useQuestionText(props.draftKey, props);
+  const input = useQuestionText(props);
   const { text, edited } = input;
   const reading = useAutoRead(dialogId);
   const authorName = useLiveData(readUser, "groups-changed").data?.name?.trim() || "Вы";
@@ -85,8 +82,7 @@ export function ChatScreen(props: Props) {
     firstQuestion,
     onOpened(opened) {
       if (props.prefillQuery?.trim()) return send();
-      const unsent = takeUnsent(props.askedKey, opened);
-      if (unsent) input.giveBack(unsent);
+      input.takeUnsent(opened);
     },
     onChange: follow,
   });
@@ -96,12 +92,12 @@ export function ChatScreen(props: Props) {
 
   const asking = useAsking({
     dialogId,
-    askedKey: props.askedKey,
+    place: input.place,
     options,
     onSent: () => props.onUserMessage(dialogId),
     onFailed(error, question) {
       dispatch({ kind: "error", payload: { dialogId, message: errorMessage(error), question } });
-      input.giveBack(question);
+      input.takeBack(question);
     },
   });
   const askFirst = useEffectEvent(() => {
@@ -113,7 +109,10 @@ export function ChatScreen(props: Props) {
     if (kind === "done") reading.read(payload.message);
     // Only the screen that has asked can ask again.
     if (kind === "affordance" && !asking.hasAsked()) dispatch({ kind: "offer-closed", payload: {} });
-    if (kind === "error" && payload.question) input.giveBack(payload.question);
+    if (kind === "error" && payload.question) {
+      if (asking.hasAsked(payload.question)) input.takeBack(payload.question);
+      else input.takeOver(payload.question);
+    }
   }
 
   function send() {

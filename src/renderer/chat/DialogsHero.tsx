@@ -9,10 +9,11 @@ import { groupKey } from "../lib/groupValues.ts";
 import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { Dictation } from "../voice/Dictation.tsx";
 import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
-import { askedDraftKey, dropAsked, readDraft, writeDraft } from "./chatDraft.ts";
+import { createDraftPlace } from "./chatDraft.ts";
 import { type ChatOptions, readChatOptions } from "./chatOptions.ts";
 import { insertIntoField } from "./insertAtCaret.ts";
 import { findTagIds, sendQuestion } from "./sendQuestion.ts";
+import { useDraft } from "./useDraft.ts";
 import "./DialogsHero.css";
 
 type Props = {
@@ -24,14 +25,9 @@ type Props = {
 
 /** The first question of a dialog, which creates it. */
 export function DialogsHero({ group, onOpen, onPin }: Props) {
-  const draftKey = groupKey("chat-draft", group, "hero");
-  const [text, setText] = useState(() => readDraft(draftKey));
-  const write = (next: string) => {
-    setText(next);
-    writeDraft(draftKey, next);
-  };
+  const { place, text, write } = useDraft(group, "hero");
 
-  const optionsKey = `${draftKey}-strategy`;
+  const optionsKey = groupKey("chat-draft", group, "hero-strategy");
   const [options, setOptions] = useState(() => readChatOptions(readLocalValue(optionsKey)));
   const choose = (next: ChatOptions) => {
     setOptions(next);
@@ -53,9 +49,9 @@ export function DialogsHero({ group, onOpen, onPin }: Props) {
       onPin(id);
       onOpen({ id, firstQuestion: question, prefillSettings });
     } else {
-      // Whoever has gone on to something else is left there.
-      dropAsked(draftKey, text);
-      const sending = { options, tagIds, askedKey: askedDraftKey(group, id) };
+      // Whoever has gone on to something else is left there, and finds the question in no field any more.
+      place.takeLeft("chat-draft", (left) => left === text);
+      const sending = { options, tagIds, place: createDraftPlace(group, `d${id}`) };
       await sendQuestion({ dialogId: id, text: question }, sending, { leftGroup: group });
     }
   });

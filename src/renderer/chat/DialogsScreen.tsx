@@ -13,7 +13,6 @@ import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import { SectionLinks, type SectionLinksProps } from "../nav/SectionLinks.tsx";
 import { SettingsModal } from "../settings/SettingsModal.tsx";
 import { ChatScreen } from "./ChatScreen.tsx";
-import { askedDraftKey, dialogDraftKey } from "./chatDraft.ts";
 import type { ChatOptions } from "./chatOptions.ts";
 import { DialogsHero } from "./DialogsHero.tsx";
 import { DialogsSide } from "./DialogsSide.tsx";
@@ -164,8 +163,6 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
             key={opened.id}
             dialogId={opened.id}
             groupShort={groupShort}
-            draftKey={dialogDraftKey(groupName, opened.id)}
-            askedKey={askedDraftKey(groupName, opened.id)}
             firstQuestion={opened.firstQuestion}
             prefillQuery={opened.prefillQuery}
             prefillDraft={opened.prefillDraft}

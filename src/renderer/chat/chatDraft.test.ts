@@ -1,43 +1,81 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
-import { openFakeWindow } from "../../../testing/fakeWindow.ts";
 import type { OpenedDialog } from "../../domain/utils/chat.ts";
 
+let stored: Record<string, string>;
+
+/** Another page of the same browser: `main`, or one with a tab of its own. */
+async function openPage(hash = "") {
+  vi.resetModules();
+  vi.stubGlobal("location", { hash });
+  return import("./chatDraft.ts");
+}
+
 beforeEach(() => {
-  const stored = new Map<string, string>();
-  vi.stubGlobal("localStorage", {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-    removeItem: (key: string) => stored.delete(key),
+  stored = Object.create({
+    getItem: (key: string) => stored[key] ?? null,
+    setItem(key: string, value: string) {
+      stored[key] = value;
+    },
+    removeItem(key: string) {
+      delete stored[key];
+    },
   });
+  vi.stubGlobal("localStorage", stored);
 });
 
-test("a question that was lost on its way is the draft of its dialog, unless another has been begun there", async () => {
-  const { desktop } = openFakeWindow();
-  const { dialogDraftKey, readDraft, writeDraft } = await import("./chatDraft.ts");
-  writeDraft(dialogDraftKey("sales", 2), "Другой вопрос");
-  for (const dialogId of [1, 2]) {
-    const payload = { dialogId, group: "sales", message: "Нет соединения", question: "Срок?" };
-    desktop.emit("onChatEvent", { kind: "error", payload });
-  }
-  expect([1, 2].map((id) => readDraft(dialogDraftKey("sales", id)))).toEqual(["Срок?", "Другой вопрос"]);
+test("a text belongs to its field while that is open, then to the next one of its dialog and group", async () => {
+  stored["chat-draft:sales:d5"] = "Из прежней сборки";
+  const main = await openPage();
+  const popout = await openPage(`#korvan-tab=${encodeURIComponent('{"name":"dialogs"}')}`);
+  const open = (page: typeof main, group = "sales") => {
+    const place = page.createDraftPlace(group, "d5");
+    const closing = new AbortController();
+    place.hold(closing.signal);
+    return { place, close: () => closing.abort() };
+  };
+  const left = async ({ place }: ReturnType<typeof open>) => {
+    const found: string[] = [];
+    await place.takeLeft("chat-draft", (text) => found.push(text) > 0);
+    return found;
+  };
+
+  const first = open(main);
+  const second = open(popout);
+  first.place.keep("chat-draft", "Из главного окна");
+  second.place.keep("chat-draft", "Из другого окна");
+  const third = open(main);
+  expect(await left(open(main, "logistika"))).toEqual([]);
+  expect(await left(third)).toEqual(["Из прежней сборки"]);
+
+  second.close();
+  first.close();
+  await sleep(20);
+  expect(await left(third)).toEqual(["Из главного окна", "Из другого окна"]);
+  expect(Object.keys(stored)).toEqual([]);
 });
 
 const row = (content: string, uuid: string | null) =>
   ({ role: "user", content, uuid }) as OpenedDialog["messages"][number];
 
 test.each([
-  { sent: "never", messages: [row("Срок?", null), row("Из другого окна", "u2")], expected: ["Срок?", null] },
-  { sent: "though nobody heard of it", messages: [row("Срок?", "u1")], expected: [null, null] },
-  { sent: "now", resumable: true, messages: [row("Срок?", null)], expected: [null, "Срок?"] },
+  { sent: "never", messages: [row("Срок?", null), row("Из другого окна", "u2")], expected: ["Срок?"] },
+  { sent: "though nobody heard of it", messages: [row("Срок?", "u1")], expected: [] },
+  { sent: "now", resumable: true, messages: [row("Срок?", null)], expected: ["later", "Срок?"] },
 ])(
   "a question whose window was closed, and which was sent $sent, comes back once at most",
-  async (situation) => {
-    const { messages, resumable = false, expected } = situation;
-    openFakeWindow();
-    const { askedDraftKey, takeUnsent, writeDraft } = await import("./chatDraft.ts");
-    const key = askedDraftKey("sales", 1);
-    writeDraft(key, "Срок?");
-    const first = takeUnsent(key, { messages, resumable });
-    expect([first, takeUnsent(key, { messages, resumable: false })]).toEqual(expected);
+  async ({ messages, resumable = false, expected }) => {
+    const { createDraftPlace, takeUnsent } = await openPage();
+    createDraftPlace("sales", "d1").keep("asked-draft", "Срок?");
+    const places = [createDraftPlace("sales", "d1"), createDraftPlace("sales", "d1")];
+    const found: string[] = [];
+    const takeAll = (resumable: boolean) =>
+      Promise.all(
+        places.map((place) => takeUnsent(place, { messages, resumable }, (question) => found.push(question))),
+      );
+    await takeAll(resumable);
+    if (resumable) found.push("later");
+    await takeAll(false);
+    expect(found).toEqual(expected);
   },
 );

@@ -1,49 +1,77 @@
 import type { OpenedDialog } from "../../domain/utils/chat.ts";
-import { onChatEvent } from "../lib/desktopBridge.ts";
-import { groupKey } from "../lib/groupValues.ts";
+import { findGroupKeys, groupKey } from "../lib/groupValues.ts";
 import { readLocalValue, removeLocalValue, writeLocalValue } from "../lib/localStore.ts";
+import { readPopoutView } from "../tabs/pageFragment.ts";
 
-/** What somebody has begun to ask, as it was when he left. */
-export const readDraft = (key: string) => readLocalValue(key) ?? "";
+/** What somebody has begun to ask, and what was asked as long as nobody knows whether it arrives. */
+type Kind = "chat-draft" | "asked-draft";
 
-export function writeDraft(key: string, text: string) {
-  if (text.trim()) writeLocalValue(key, text);
-  else removeLocalValue(key);
-}
+/** After a restart each text is looked for first in the window where it was written. */
+const WINDOW = readPopoutView(location.hash) ? "popout" : "main";
 
-export const dialogDraftKey = (group: string, dialogId: number) =>
-  groupKey("chat-draft", group, `d${dialogId}`);
+/** So long may a tab or window that is just closing still have its texts. */
+const CLOSING_MS = 300;
 
-/** For a question that is being sent: its window may be closed before anybody knows whether it arrives. */
-export const askedDraftKey = (group: string, dialogId: number) =>
-  groupKey("asked-draft", group, `d${dialogId}`);
+export type DraftPlace = ReturnType<typeof createDraftPlace>;
 
-/** Forgets a question that was being sent, unless another has been asked since. */
-export function dropAsked(key: string, question: string) {
-  if (readDraft(key) === question) removeLocalValue(key);
+/**
+ * Where a field keeps its texts on this computer. Fields that are open at once have a place each, in whichever windows.
+ * It is locked as long as its field is open, and a lock goes with its page: what nobody has locked was left behind, and
+ * belongs to whoever opens such a field next.
+ */
+export function createDraftPlace(group: string, field: string) {
+  const name = `${WINDOW}:${crypto.randomUUID()}:${field}`;
+  const keyOf = (kind: Kind) => groupKey(kind, group, name);
+  return {
+    hold(closed: AbortSignal) {
+      const { promise, resolve } = Promise.withResolvers<void>();
+      closed.addEventListener("abort", () => resolve());
+      void navigator.locks.request(keyOf("chat-draft"), () => promise);
+    },
+
+    keep(kind: Kind, text: string) {
+      if (text.trim()) writeLocalValue(keyOf(kind), text);
+      else removeLocalValue(keyOf(kind));
+    },
+
+    /** Unless another text is there by now. */
+    forget(kind: Kind, text: string) {
+      if (readLocalValue(keyOf(kind)) === text) removeLocalValue(keyOf(kind));
+    },
+
+    /** Offers what such fields have left behind. What is taken is gone for all others. */
+    async takeLeft(kind: Kind, take: (text: string) => boolean) {
+      const isFromHere = (key: string) => key.includes(`:${WINDOW}:`);
+      const keys = findGroupKeys(kind, group, field);
+      const offer = async (key: string) => {
+        const signal = AbortSignal.timeout(CLOSING_MS);
+        await navigator.locks.request(key.replace(kind, "chat-draft"), { signal }, () => {
+          const text = readLocalValue(key);
+          if (text && take(text)) removeLocalValue(key);
+        });
+      };
+      // Those whose fields stay open are refused.
+      await Promise.allSettled(
+        [...keys.filter(isFromHere), ...keys.filter((key) => !isFromHere(key))].map(offer),
+      );
+    },
+  };
 }
 
 /**
- * The question that was being sent when its window was closed, if it has not reached the server. Answers it only once:
- * the user may not want to ask it any more.
+ * Gives back the questions whose fields were closed before anybody knew what became of them, if they have not reached the
+ * server. Each comes only once: the user may not want to ask it any more.
  */
 export function takeUnsent(
-  key: string,
+  place: DraftPlace,
   { messages, resumable }: Pick<OpenedDialog, "messages" | "resumable">,
+  giveBack: (question: string) => void,
 ) {
-  const question = readDraft(key);
-  // It may still be on its way.
-  if (!question || resumable) return null;
-  removeLocalValue(key);
-  const row = messages.findLast(({ role, content }) => role === "user" && content === question);
-  return row?.uuid ? null : question;
+  return place.takeLeft("asked-draft", (question) => {
+    // It may still be on its way.
+    if (resumable) return false;
+    const row = messages.findLast(({ role, content }) => role === "user" && content === question);
+    if (!row?.uuid) giveBack(question);
+    return true;
+  });
 }
-
-// Whoever has left the dialog meanwhile finds a question there that has not reached the server.
-onChatEvent(({ kind, payload }) => {
-  if (kind !== "error" || !payload.question || !payload.group) return;
-  const { group, dialogId, question } = payload;
-  dropAsked(askedDraftKey(group, dialogId), question);
-  const key = dialogDraftKey(group, dialogId);
-  if (!readDraft(key)) writeDraft(key, question);
-});

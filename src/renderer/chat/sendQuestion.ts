@@ -1,25 +1,35 @@
 import type { ChatSendRequest } from "../../domain/utils/chat.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
 import { buildSendRequest } from "./buildSendRequest.ts";
-import { dropAsked, writeDraft } from "./chatDraft.ts";
+import type { DraftPlace } from "./chatDraft.ts";
 import type { ChatOptions } from "./chatOptions.ts";
 
 type Sending = {
   options: ChatOptions;
   tagIds: Promise<number[]>;
-  /** Where the question is kept until it is known to be sent. */
-  askedKey: string;
+  /** Keeps the question until it is known to be sent. */
+  place: DraftPlace;
 };
 
 export async function sendQuestion(
   question: Pick<ChatSendRequest, "dialogId" | "text">,
-  { options, tagIds, askedKey }: Sending,
+  { options, tagIds, place }: Sending,
   changes: Partial<ChatSendRequest> = {},
 ) {
-  writeDraft(askedKey, question.text);
-  await callDomain("chat.send", { ...buildSendRequest(question, options, await tagIds), ...changes });
-  dropAsked(askedKey, question.text);
+  const { dialogId, text } = question;
+  place.keep("asked-draft", text);
+  let isLost = false;
+  // The command itself ends well also when the server has not got the question.
+  const unsubscribe = onChatEvent(({ kind, payload }) => {
+    if (kind === "error" && payload.dialogId === dialogId && payload.question === text) isLost = true;
+  });
+  try {
+    await callDomain("chat.send", { ...buildSendRequest(question, options, await tagIds), ...changes });
+  } finally {
+    unsubscribe();
+  }
+  if (!isLost) place.forget("asked-draft", text);
 }
 
 /** A question is asked without its tags rather than not at all. `warn` hears which of them the server doesn't know yet. */

@@ -1,12 +1,13 @@
 import { useRef } from "react";
 import type { ChatSendRequest } from "../../domain/utils/chat.ts";
 import { useNotice } from "../kit/hooks/useNotice.ts";
+import type { DraftPlace } from "./chatDraft.ts";
 import type { ChatOptions } from "./chatOptions.ts";
 import { findTagIds, sendQuestion } from "./sendQuestion.ts";
 
 type Needs = {
   dialogId: number;
-  askedKey: string;
+  place: DraftPlace;
   options: ChatOptions;
   onSent: () => void;
   /** The question is not in the dialog. */
@@ -16,15 +17,15 @@ type Needs = {
 const AT_MORE_LENGTH = { strategy: "manual", useGraphRag: true, graphMode: "hybrid" } as const;
 
 /** Sends the questions of one screen. How they are answered is told by events. */
-export function useAsking({ dialogId, askedKey, options, onSent, onFailed }: Needs) {
-  const last = useRef("");
+export function useAsking({ dialogId, place, options, onSent, onFailed }: Needs) {
+  const asked = useRef<string[]>([]);
   const [tagWarn, setTagWarn] = useNotice();
 
   async function ask(text: string, changes: Partial<ChatSendRequest> = {}) {
-    last.current = text;
+    asked.current.push(text);
     try {
       const tagIds = findTagIds(options, (names) => setTagWarn(warnOf(names)));
-      await sendQuestion({ dialogId, text }, { options, tagIds, askedKey }, changes);
+      await sendQuestion({ dialogId, text }, { options, tagIds, place }, changes);
       onSent();
     } catch (error) {
       onFailed(error, text);
@@ -33,9 +34,10 @@ export function useAsking({ dialogId, askedKey, options, onSent, onFailed }: Nee
 
   return {
     ask,
-    askAgainAtLength: () => ask(last.current, AT_MORE_LENGTH),
+    askAgainAtLength: () => ask(asked.current.at(-1) ?? "", AT_MORE_LENGTH),
     /** Other windows, and earlier screens, ask in the same dialog. */
-    hasAsked: () => last.current !== "",
+    hasAsked: (question?: string) =>
+      question === undefined ? asked.current.length > 0 : asked.current.includes(question),
     tagWarn,
   };
 }

@@ -1,45 +1,44 @@
-import { useCallback, useEffect, useRef, useState } from "react";
-import { readDraft, writeDraft } from "./chatDraft.ts";
+import { useCallback, useState } from "react";
+import type { OpenedDialog } from "../../domain/utils/chat.ts";
+import { takeUnsent } from "./chatDraft.ts";
 import type { ShownMessage } from "./dialogState.ts";
+import { useDraft } from "./useDraft.ts";
 
-type Prefill = { prefillQuery?: string | null; prefillDraft?: string | null };
-
-type Input = {
-  text: string;
-  /** The question that is being changed, and what stood in the field before. */
-  edited: ShownMessage | null;
-  kept: string;
+type Options = {
+  dialogId: number;
+  groupShort: string | undefined;
+  prefillQuery?: string | null;
+  prefillDraft?: string | null;
 };
 
-/** What stands in the field of a dialog. It is kept as a draft with every letter, but for changes of old questions. */
-export function useQuestionText(draftKey: string, { prefillQuery, prefillDraft }: Prefill) {
-  const [input, setInput] = useState<Input>(() => ({
-    text: prefillQuery?.trim() || (prefillDraft?.trim() ? prefillDraft : readDraft(draftKey)),
-    edited: null,
-    kept: "",
-  }));
-  const { text, edited } = input;
-
-  // A question to be sent waits for its dialog to open, and stands nowhere else until then. Any other first text is kept
-  // once it changes.
-  const lastDraft = useRef(prefillQuery?.trim() ? null : text);
-  useEffect(() => {
-    if (edited || text === lastDraft.current) return;
-    lastDraft.current = text;
-    writeDraft(draftKey, text);
-  }, [draftKey, text, edited]);
+/** What stands in the field of a dialog: the next question, or for a while one that is being changed. */
+export function useQuestionText({ dialogId, groupShort = "g", prefillQuery, prefillDraft }: Options) {
+  const first = prefillQuery?.trim() || (prefillDraft?.trim() ? prefillDraft : "");
+  const { place, giveBack, ...draft } = useDraft(groupShort, `d${dialogId}`, first);
+  const [edit, setEdit] = useState<{ message: ShownMessage; text: string } | null>(null);
 
   return {
-    text,
-    edited,
-    setText: useCallback((text: string) => setInput((old) => ({ ...old, text })), []),
-    /** A question that was lost on its way comes back, unless something else has been written meanwhile. */
-    giveBack: useCallback((text: string) => {
-      setInput((old) => (old.edited || old.text.trim() ? old : { ...old, text }));
-    }, []),
-    beginEdit: useCallback((message: ShownMessage) => {
-      setInput(({ text }) => ({ text: message.content, edited: message, kept: text }));
-    }, []),
-    endEdit: useCallback(() => setInput(({ kept }) => ({ text: kept, edited: null, kept: "" })), []),
+    /** Of the next question. */
+    place,
+    text: edit ? edit.text : draft.text,
+    setText: edit ? (text: string) => setEdit({ ...edit, text }) : draft.write,
+    edited: edit?.message ?? null,
+    beginEdit: useCallback((message: ShownMessage) => setEdit({ message, text: message.content }), []),
+    endEdit: useCallback(() => setEdit(null), []),
+
+    /** For a question that was asked here and has not reached the server. */
+    takeBack(question: string) {
+      place.forget("asked-draft", question);
+      giveBack(question);
+    },
+
+    /** The same for one that was asked elsewhere: it comes back here unless its own field is still open, or another has it. */
+    takeOver: (question: string) =>
+      place.takeLeft("asked-draft", (left) => {
+        if (left === question) giveBack(left);
+        return left === question;
+      }),
+
+    takeUnsent: (opened: OpenedDialog) => takeUnsent(place, opened, giveBack),
   };
 }
