@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { ReactNode, RefObject } from "react";
 import { AddressBar } from "../kit/AddressBar.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
@@ -26,6 +26,7 @@ type Props = {
   onOpenFragments: () => void;
   onToggleReading: () => void;
   onStop: () => void;
+  stopRef: RefObject<HTMLButtonElement | null>;
 };
 
 /** What can be done with a dialog as a whole. */
@@ -82,7 +83,7 @@ export function ChatHeader(props: Props) {
           />
         )}
         {isStreaming && (
-          <Button tone="danger" small icon="square" iconSize={12} onClick={props.onStop}>
+          <Button ref={props.stopRef} tone="danger" small icon="square" iconSize={12} onClick={props.onStop}>
             Стоп
           </Button>
         )}

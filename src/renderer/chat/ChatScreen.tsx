@@ -154,6 +154,7 @@ export function ChatScreen(props: Props) {
 
   useTabReports(dialog?.server_id, dialog?.title);
   const field = useRef<HTMLTextAreaElement>(null);
+  const stopButton = useRef<HTMLButtonElement>(null);
   const column = useColumnWidth(groupShort);
   const columnWidth = column.width ?? COLUMN_WIDTHS.usual;
   const { beginEdit } = input;
@@ -191,6 +192,7 @@ export function ChatScreen(props: Props) {
         onOpenFragments={() => setCover("fragments")}
         onToggleReading={reading.toggle}
         onStop={() => callDomain("chat.stop", { dialogId }).catch(showFailure)}
+        stopRef={stopButton}
       />
       {error && (
         <div className="chat-error">
@@ -235,9 +237,15 @@ export function ChatScreen(props: Props) {
           sendLabel={edited ? "Сохранить правку" : "Отправить"}
           sendTitle={edited ? "Сохранить правку (Enter)" : "Отправить"}
           sendIcon={edited ? "check" : "arrowUp"}
-          disabled={isStreaming || isForeign || isSaving}
-          autoFocus={Boolean(props.prefillQuery?.trim() || props.prefillDraft?.trim())}
+          disabled={isForeign}
+          locked={isStreaming || isSaving}
+          autoFocus={Boolean(firstQuestion || props.prefillQuery?.trim() || props.prefillDraft?.trim())}
           onKeyDown={(event) => {
+            if (event.key === "Tab" && !event.shiftKey && stopButton.current) {
+              // It stands before all messages, and whoever waits for an answer needs nothing else.
+              event.preventDefault();
+              stopButton.current.focus();
+            }
             if (event.key !== "Escape" || !edited) return;
             event.preventDefault();
             input.endEdit();

@@ -84,7 +84,7 @@ export function DialogsHero({ group, onOpen, onPin }: Props) {
         rows={1}
         maxHeight={162}
         autoFocus
-        disabled={isBusy}
+        locked={isBusy}
         onSend={() => {
           if (text.trim()) submit();
         }}

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { Button } from "../kit/controls/Button.tsx";
 import type { Pause } from "./dialogState.ts";
 
@@ -24,10 +24,19 @@ export function PauseBanner({ pause: { chapters, goesOn }, onResume, onCancel }:
     if (seconds === 0) resumeByItself();
   }, [seconds]);
 
+  const [focusedBefore] = useState(() => document.activeElement);
   // Whoever is writing somewhere else goes on writing.
-  const [takesFocus] = useState(() => !document.activeElement?.matches("input, textarea"));
+  const takesFocus = !focusedBefore?.matches("input, textarea:read-write");
+  const banner = useRef<HTMLElement>(null);
+  useLayoutEffect(
+    () => () => {
+      const hasFocus = banner.current?.contains(document.activeElement);
+      if (hasFocus && focusedBefore instanceof HTMLElement) focusedBefore.focus();
+    },
+    [focusedBefore],
+  );
   return (
-    <section className="pause-banner" aria-label="Готовим ответ по подзадачам">
+    <section ref={banner} className="pause-banner" aria-label="Готовим ответ по подзадачам">
       <h3>Готовим ответ по подзадачам</h3>
       <ol>
         {chapters.map((chapter, index) => (

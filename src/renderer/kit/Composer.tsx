@@ -13,6 +13,8 @@ type Props = {
   sendTitle?: string;
   sendIcon?: "arrowUp" | "check";
   disabled?: boolean;
+  /** For a while nothing can be written or sent. The focus stays in the field. */
+  locked?: boolean;
   autoFocus?: boolean;
   /** The field grows with its text from so many lines … */
   rows?: number;
@@ -37,6 +39,7 @@ export function Composer({
   sendTitle = sendLabel,
   sendIcon = "arrowUp",
   disabled = false,
+  locked = false,
   autoFocus,
   rows = 2,
   maxHeight = 202,
@@ -48,7 +51,7 @@ export function Composer({
 }: Props) {
   const ownRef = useRef<HTMLTextAreaElement>(null);
   const field = fieldRef ?? ownRef;
-  useFocusKept(field, disabled);
+  useFocusKept(field, locked);
   useEffect(() => {
     // People go on writing behind what already stands there; by itself the cursor would be before it.
     const end = field.current?.value.length ?? 0;
@@ -65,6 +68,7 @@ export function Composer({
           placeholder={placeholder}
           value={text}
           disabled={disabled}
+          readOnly={locked}
           // biome-ignore lint/a11y/noAutofocus: the screen says whether people come here to write
           autoFocus={autoFocus}
           onChange={(event) => onText(event.target.value)}
@@ -73,7 +77,7 @@ export function Composer({
             // While a character is put together from several keys, Enter only ends that.
             if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
             event.preventDefault();
-            onSend();
+            if (!locked) onSend();
           }}
         />
         {tools}
@@ -82,7 +86,7 @@ export function Composer({
           className="composer-send"
           aria-label={sendLabel}
           title={sendTitle}
-          disabled={disabled || !text.trim()}
+          disabled={disabled || locked || !text.trim()}
           onClick={onSend}
         >
           <Icon name={sendIcon} size={17} />
@@ -93,15 +97,16 @@ export function Composer({
   );
 }
 
-/** A field loses the focus when it is disabled. It gets it back afterwards, unless something else has taken it. */
-function useFocusKept(field: RefObject<HTMLTextAreaElement | null>, isDisabled: boolean) {
+/** The buttons that send and stop lose the focus when they have done so. Then it goes to the field. */
+function useFocusKept(field: RefObject<HTMLTextAreaElement | null>, isLocked: boolean) {
   const isShown = useContext(TabShown);
-  const wasDisabled = useRef(isDisabled);
+  const wasLocked = useRef(isLocked);
   useEffect(() => {
-    const isFree = wasDisabled.current && !isDisabled;
-    wasDisabled.current = isDisabled;
-    if (isFree && isShown && document.activeElement === document.body) field.current?.focus();
-  }, [field, isDisabled, isShown]);
+    const hasChanged = wasLocked.current !== isLocked;
+    wasLocked.current = isLocked;
+    const isLost = document.activeElement?.matches("body, :disabled");
+    if (hasChanged && isShown && isLost) field.current?.focus();
+  }, [field, isLocked, isShown]);
 }
 
 /** Options side by side; `apart` when each is a word with a field of its own. */
