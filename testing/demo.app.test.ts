@@ -41,7 +41,7 @@ test("whoever opens the demo asks about its documents and about a file of his ow
   await question.press("End");
   await question.pressSequentially("Где ключ?");
   await button("Отправить").click();
-  await page.getByText("Ключ от шлагбаума лежит у вахтёра").waitFor();
+  await page.getByRole("main").getByText("Ключ от шлагбаума лежит у вахтёра").waitFor();
 
   await button("На главную").click();
   await button(/непрочитанных: 1$/).click();

@@ -77,7 +77,7 @@ test("an answer is shown only in its own group, though both dialogs bear the sam
   for (const page of windows) {
     await page.getByRole("textbox", { name: "Вопрос…" }).fill("Кто?");
     await page.keyboard.press("Enter");
-    await page.getByText("Отвечает").waitFor();
+    await page.getByRole("main").getByText("Отвечает").waitFor();
   }
   await expect.poll(shown).toEqual([
     ["Кто?", "Отвечает sales"],

@@ -83,9 +83,32 @@ test("an answer in chapters waits some seconds for a word, and then goes on once
   const banner = page.getByRole("region", { name: "Готовим ответ по подзадачам" });
   await expect.poll(() => banner.getByRole("listitem").allInnerTexts()).toEqual(["1. Сроки", "2. Глава 2"]);
   await banner.getByText(/автопродолжение: [1-5]с/).waitFor();
-  await page.getByText("Семь дней").waitFor();
+  await page.getByRole("main").getByText("Семь дней").waitFor();
   expect(await banner.count()).toBe(0);
   expect(service.log.filter(({ path }) => path.includes("/query/resume/"))).toHaveLength(1);
+});
+
+test("whoever has only keys waits in the field, finds the stop next to it, and hears the whole answer", async () => {
+  const { promise: isRead, resolve: finish } = Promise.withResolvers<void>();
+  running.group.scripts.push(async (job) => {
+    job.send({ type: "content", text: "Семь" });
+    await isRead;
+    job.send({ type: "done", answer: job.store("**Семь** дней").content });
+  });
+  const hasFocus = (name: string) => page.locator(":focus").and(page.getByLabel(name)).waitFor();
+  await ask("А по качеству?");
+  await expect.poll(async () => (await messages()).at(-1)).toBe("Семь");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("Ещё");
+  await hasFocus("Вопрос…");
+  await page.keyboard.press("Tab");
+  await page.locator(":focus", { hasText: "Стоп" }).waitFor();
+
+  const isSaid = page.getByRole("status").getByText("Семь дней").waitFor();
+  finish();
+  await isSaid;
+  await hasFocus("Вопрос…");
+  expect(await field().inputValue()).toBe("");
 });
 
 test("a question that did not reach the server comes back to the field, and stands once when it is asked again", async () => {

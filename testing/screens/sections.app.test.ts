@@ -92,6 +92,21 @@ test("an article is written, also after its window was lost, and opens with all 
   await button("Отмена").click();
 });
 
+test("a section is named when it opens, and what others see happen there is said", async () => {
+  const isSaid = async (words: string, act: () => Promise<void>) => {
+    const hearing = page.getByRole("status").getByText(words, { exact: true }).waitFor();
+    await act();
+    await hearing;
+  };
+  await button("Документы").press("Enter");
+  await page.getByRole("region", { name: "Документы" }).and(page.locator(":focus")).waitFor();
+  const first = page.locator(".row-main").first();
+  await isSaid("Выбрано", () => first.press("Space"));
+  await isSaid("Выбор снят", () => first.press("Space"));
+  await isSaid("Скопировано", () => button("Скопировать ссылку").press("Enter"));
+  await isSaid("Ничего не найдено", () => page.getByPlaceholder("Поиск документов…").fill("Щука"));
+});
+
 test("two windows with the same form keep a text each", async () => {
   await button("Статьи").click();
   await button("Вкладка: Статьи").click({ button: "right" });

@@ -1,6 +1,7 @@
 import {
   type CSSProperties,
   type ReactNode,
+  useContext,
   useEffect,
   useEffectEvent,
   useMemo,
@@ -12,14 +13,17 @@ import { Composer } from "../kit/Composer.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { Divider } from "../kit/Divider.tsx";
+import { TabShown } from "../kit/TabShown.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import { say } from "../lib/say.ts";
 import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import { useUserId } from "../profile/useUserId.ts";
 import { useReportOpenEntity, useReportTabTitle } from "../tabs/TabReport.tsx";
 import { Dictation } from "../voice/Dictation.tsx";
 import { VoiceBundlesModal } from "../voice/VoiceBundlesModal.tsx";
+import { AnswerText } from "./AnswerText.tsx";
 import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
 import { ChatHeader } from "./ChatHeader.tsx";
 import { type ChatOptions, DEFAULT_CHAT_OPTIONS } from "./chatOptions.ts";
@@ -28,6 +32,7 @@ import { dialogOwnership } from "./dialogOwnership.ts";
 import type { DialogChange, ShownMessage } from "./dialogState.ts";
 import { EditNote } from "./EditNote.tsx";
 import { FragmentsScreen } from "./FragmentsScreen.tsx";
+import { showChapters } from "./GrowingAnswer.ts";
 import { insertIntoField } from "./insertAtCaret.ts";
 import { LongerAnswerOffer } from "./LongerAnswerOffer.tsx";
 import { MessageList } from "./MessageList.tsx";
@@ -73,6 +78,7 @@ export function ChatScreen(props: Props) {
   const input = useQuestionText(props);
   const { text, edited } = input;
   const reading = useAutoRead(dialogId);
+  const isShown = useContext(TabShown);
   const authorName = useLiveData(readUser, "groups-changed").data?.name?.trim() || "Вы";
   const userId = useUserId("dialogs-updated");
 
@@ -106,13 +112,18 @@ export function ChatScreen(props: Props) {
   useEffect(() => askFirst(), []);
 
   function follow({ kind, payload }: DialogChange) {
-    if (kind === "done") reading.read(payload.message);
+    if (kind === "done") tell(payload.message);
     // Only the screen that has asked can ask again.
     if (kind === "affordance" && !asking.hasAsked()) dispatch({ kind: "offer-closed", payload: {} });
     if (kind === "error" && payload.question) {
       if (asking.hasAsked(payload.question)) input.takeBack(payload.question);
       else input.takeOver(payload.question);
     }
+  }
+
+  async function tell(message: ShownMessage) {
+    const isHeard = await reading.read(message);
+    if (!isHeard && isShown) say(<AnswerText text={showChapters(message.content)} />);
   }
 
   function send() {

@@ -1,4 +1,4 @@
-import { type MouseEvent, useState } from "react";
+import { type MouseEvent, type ReactNode, useState } from "react";
 import { DIALOG_ACCESS_LEVELS, type DialogAccess, type DialogRow } from "../../domain/utils/chat.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { ContextMenu } from "../kit/ContextMenu.tsx";
@@ -12,6 +12,7 @@ import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { NothingStored } from "../kit/NothingStored.tsx";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
+import { Said } from "../kit/Said.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
@@ -140,7 +141,9 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
           </NoDialogs>
         </NothingStored>
       ) : dialogs ? (
-        <NoDialogs>Ничего не найдено</NoDialogs>
+        <NoDialogs>
+          <Said>Ничего не найдено</Said>
+        </NoDialogs>
       ) : (
         !error && <Loading rows={8} rowHeight={52} />
       )}
@@ -175,6 +178,6 @@ function pinFirst(dialogs: DialogRow[], pinnedId: number | undefined) {
 
 const ON_THEIR_WAY = "Идёт синхронизация с сервером…";
 
-function NoDialogs({ children }: { children: string }) {
+function NoDialogs({ children }: { children: ReactNode }) {
   return <p className="dialogs-empty note">{children}</p>;
 }

@@ -9,6 +9,7 @@ import { Loading } from "../kit/controls/Loading.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { Said } from "../kit/Said.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import "./DocumentPicker.css";
@@ -72,7 +73,11 @@ export function DocumentPicker({ chosen, onChange, messageText, onInsert, onClos
         <LoadState
           {...suggestions}
           loading={<Loading rows={6} rowHeight={36} />}
-          empty={<EmptyState>Ничего не найдено</EmptyState>}
+          empty={
+            <EmptyState>
+              <Said>Ничего не найдено</Said>
+            </EmptyState>
+          }
         >
           {(documents) =>
             documents.map((document) => (

@@ -29,9 +29,9 @@ export function useAutoRead(dialogId: number) {
   return {
     isOn,
     toggle,
-    read: ({ id, content }: ShownMessage) => {
-      if (isOn && !isDictating()) ttsPlayer.speak(showChapters(content), { id });
-    },
+    /** False when nobody hears the answer. */
+    read: async ({ id, content }: ShownMessage) =>
+      isOn && !isDictating() && ttsPlayer.speak(showChapters(content), { id }),
     lacksVoices,
     onVoicesClosed: useCallback(() => setLacksVoices(false), []),
   };

@@ -6,6 +6,7 @@ import { LoadFailure } from "../kit/LoadFailure.tsx";
 import { LoadState } from "../kit/LoadState.tsx";
 import { NothingStored } from "../kit/NothingStored.tsx";
 import { NothingFound } from "../kit/rows/NothingFound.tsx";
+import { Said } from "../kit/Said.tsx";
 import type { DocumentQuery, useDocumentList } from "./useDocumentList.ts";
 import "./DocumentListState.css";
 
@@ -70,7 +71,12 @@ function ServerAwaited({ isRefreshing, refresh, children }: List["server"] & { c
 function NoDocuments({ search, status, sortBy, tagId }: DocumentQuery) {
   if (status || sortBy) return <EmptyState icon="search">Нет документов с выбранным статусом.</EmptyState>;
   if (search) return <NothingFound search={search} />;
-  if (tagId !== null) return <EmptyState icon="tag">Ничего не найдено</EmptyState>;
+  if (tagId !== null)
+    return (
+      <EmptyState icon="tag">
+        <Said>Ничего не найдено</Said>
+      </EmptyState>
+    );
   return (
     <EmptyState icon="fileText">
       Документов пока нет. Документы хранятся на сервере — при подключении к сети список появится

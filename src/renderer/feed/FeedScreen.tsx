@@ -10,6 +10,7 @@ import { Icon } from "../kit/Icon.tsx";
 import { ListTools } from "../kit/ListTools.tsx";
 import { EntriesToCome } from "../kit/rows/EntryRows.tsx";
 import { Rows } from "../kit/rows/Rows.tsx";
+import { Said } from "../kit/Said.tsx";
 import { useOpenInNewTab } from "../kit/useOpenInNewTab.tsx";
 import { formatUtc3DateTime } from "../lib/format.ts";
 import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
@@ -159,7 +160,12 @@ function FeedCard({ item }: { item: FeedItem }) {
 type NothingNewProps = { isSearching: boolean; onOpenDocuments?: () => void };
 
 function NothingNew({ isSearching, onOpenDocuments }: NothingNewProps) {
-  if (isSearching) return <EmptyState icon="search">Ничего не найдено</EmptyState>;
+  if (isSearching)
+    return (
+      <EmptyState icon="search">
+        <Said>Ничего не найдено</Said>
+      </EmptyState>
+    );
   if (!onOpenDocuments) return <EmptyState icon="newspaper">Пока ничего нет</EmptyState>;
   return (
     <EmptyState

@@ -1,7 +1,14 @@
 import { copyToSystemClipboard } from "./desktopBridge.ts";
+import { say } from "./say.ts";
 
 /** Puts a text on the clipboard; false when the system refuses. */
 export async function copyText(text: string) {
+  const isCopied = await write(text);
+  if (isCopied) say("Скопировано");
+  return isCopied;
+}
+
+async function write(text: string) {
   try {
     await navigator.clipboard.writeText(text);
     // Some desktops drop this without a sign; the main process looks and, where the text is missing, writes it again.

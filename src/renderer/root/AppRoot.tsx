@@ -1,4 +1,5 @@
 import { useState, useSyncExternalStore } from "react";
+import { SaidLine } from "../kit/Said.tsx";
 import { useUnreadCount } from "../push/useUnreadCount.ts";
 import { StartupRecoveryDialog } from "../recovery/StartupRecoveryDialog.tsx";
 import { useRecovery } from "../recovery/useRecovery.ts";
@@ -33,6 +34,7 @@ export function AppRoot() {
   return (
     <>
       <WindowReports workspace={workspace} />
+      <SaidLine />
       {phase === "login" && <SignIn session={session} workspace={workspace} />}
       {(phase === "hub" || keepsScreens) &&
         (isGroupGone(workspace) && pinnedGroup ? (

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { DialogLayer } from "../kit/DialogLayer.tsx";
 import { TabShown } from "../kit/TabShown.ts";
+import { fullTabLabel, tabLabel } from "../tabs/labels.ts";
 import { paneKey, type TabsState } from "../tabs/model.ts";
 import { TabReportProvider } from "../tabs/TabReport.tsx";
 import type { createTabNews } from "./createTabNews.ts";
@@ -65,7 +66,14 @@ export function TabPanes({
       }}
     >
       {tabs.map((tab) => (
-        <div key={paneKey(tab, groupSwitches)} className="pane" tabIndex={-1} hidden={tab.id !== activeTabId}>
+        <section
+          key={paneKey(tab, groupSwitches)}
+          className="pane"
+          // Without a name all that stands in it would be read out when it takes the focus.
+          aria-label={fullTabLabel(tab, null) || tabLabel(tab)}
+          tabIndex={-1}
+          hidden={tab.id !== activeTabId}
+        >
           <TabShown value={tab.id === activeTabId}>
             <DialogLayer>
               <TabReportProvider
@@ -79,7 +87,7 @@ export function TabPanes({
               </TabReportProvider>
             </DialogLayer>
           </TabShown>
-        </div>
+        </section>
       ))}
     </main>
   );

@@ -1,5 +1,6 @@
 import { avatarInitials } from "../../lib/avatar.ts";
 import { Icon } from "../Icon.tsx";
+import { Said } from "../Said.tsx";
 import { Avatar } from "./Avatar.tsx";
 import { Badge } from "./Badge.tsx";
 import "./Candidates.css";
@@ -24,7 +25,13 @@ export function Candidates<Found extends Person>({
   isAdded = () => false,
   disabled = false,
 }: Props<Found>) {
-  if (people.length === 0) return <p className="note">Никого не нашлось.</p>;
+  if (people.length === 0) {
+    return (
+      <p className="note">
+        <Said>Никого не нашлось.</Said>
+      </p>
+    );
+  }
   return (
     <ul className="candidates">
       {people.map((person) => {

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { EmptyState } from "../controls/EmptyState.tsx";
+import { Said } from "../Said.tsx";
 
 type Props = {
   search: string;
@@ -11,7 +12,9 @@ type Props = {
 export function NothingFound({ search, action }: Props) {
   return (
     <EmptyState icon="search" action={action}>
-      <b>Ничего не найдено</b>
+      <b>
+        <Said key={search}>Ничего не найдено</Said>
+      </b>
       <br />
       По запросу «{search}» ничего не совпало
     </EmptyState>

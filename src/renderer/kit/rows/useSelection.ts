@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { say } from "../../lib/say.ts";
 import type { RowKey } from "./findRow.ts";
 
 type List<Row, Key> = {
@@ -30,6 +31,8 @@ export function useSelection<Row, Key extends RowKey>({ rows, keyOf, readKeys }:
       for (const key of keys) isSelected ? changed.add(key) : changed.delete(key);
       return changed;
     });
+    const change = isSelected ? "Выбрано" : "Выбор снят";
+    say(keys.length > 1 ? `${change}: ${keys.length}` : change);
   }
 
   return {
