@@ -127,6 +127,7 @@ export function BackupsSection({ only }: { only?: Part }) {
           busyLabel="Восстанавливаем…"
           busy={busy === "restore"}
           tone="accent"
+          isFinal
           onConfirm={() => restore(question.backup)}
           onCancel={() => setQuestion(null)}
         />
