@@ -101,6 +101,14 @@ test("a group that is chosen in the hub shows its dialogs, and the keys go on in
   expect(await page.locator(".pane :focus").count()).toBe(1);
 });
 
+test("a screen that was loaded anew has the focus, as any that was just opened", async () => {
+  const page = await openWindow();
+  await sectionButton(page, "Теги").press("Enter");
+  await page.locator(".pane:focus").waitFor();
+  await page.keyboard.press("Control+R");
+  await page.locator(".pane:focus").waitFor();
+});
+
 test("coming back to a tab brings back the cursor", async () => {
   const page = await openWindow();
   await page.getByRole("button", { name: "Подключить группу" }).click();

@@ -28,7 +28,8 @@ export function TabPanes({
 }: Props) {
   const ref = useRef<HTMLElement>(null);
   const lastFocused = useRef(new WeakMap<Element, HTMLElement>());
-  const activeView = tabs.find(({ id }) => id === activeTabId)?.view.name;
+  const active = tabs.find(({ id }) => id === activeTabId);
+  const activeScreen = active && `${paneKey(active, groupSwitches)} ${active.view.name}`;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another screen is shown, or the screens take input again
   useEffect(() => {
@@ -42,7 +43,7 @@ export function TabPanes({
     const isLost = focused === document.body || panes?.contains(focused);
     if (wasWriting || isLost) last?.focus();
     if (isLost && !pane.contains(document.activeElement)) pane.focus();
-  }, [activeTabId, activeView, isSwitching]);
+  }, [activeScreen, isSwitching]);
 
   useEffect(() => {
     if (!isSwitching) return;
