@@ -49,7 +49,8 @@ export type ChatEvents = {
   "conferences-updated": ListChange;
   "dialogs-updated": ListChange & { groupId?: string };
 
-  "user-message": AnswerEvent & { content: string };
+  /** With its local id, unless it could not be stored. One that is asked again has it already. */
+  "user-message": AnswerEvent & { id: number | null; content: string };
   /** A question has another text now. */
   edited: AnswerEvent & { message: MessageRow };
   "streaming-start": AnswerEvent;
@@ -65,8 +66,8 @@ export type ChatEvents = {
   affordance: AnswerEvent;
   done: AnswerEvent & { message: FinishedAnswer };
   /**
-   * A soft error stands beside an answer that goes on, with `passes` only until that comes. `question` has not reached the
-   * server and can be asked again.
+   * A soft error stands beside an answer that goes on, with `passes` only until that comes. Of `question` nothing comes,
+   * and it can be asked again.
    */
   error: AnswerEvent & { message: string; soft?: boolean; passes?: true; question?: string };
   /** Without `dialogId` there was nothing to stop. */

@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
 import type { MessageRow } from "../../domain/utils/chat.ts";
-import { changeDialog, type DialogChange, type DialogState, UNREAD_DIALOG } from "./dialogState.ts";
+import {
+  beginDialog,
+  changeDialog,
+  type DialogChange,
+  type DialogState,
+  UNREAD_DIALOG,
+} from "./dialogState.ts";
 
 const about = { dialogId: 7 };
 const answer = {
@@ -11,7 +17,11 @@ const answer = {
 } as const;
 
 const opened: DialogChange = { kind: "opened", payload: { dialog: null, messages: [] } };
-const asked: DialogChange = { kind: "user-message", payload: { ...about, content: "Какие риски?" } };
+const askedAs = (id: number): DialogChange => ({
+  kind: "user-message",
+  payload: { ...about, id, content: "Какие риски?" },
+});
+const asked = askedAs(3);
 const begun: DialogChange = { kind: "streaming-start", payload: about };
 const planned: DialogChange = { kind: "plan", payload: { ...about, chapters: [{ title: "Риски" }] } };
 const paused: DialogChange = { kind: "paused", payload: { ...about, runId: 5, chapters: null } };
@@ -46,13 +56,10 @@ test("a pause has the chapters of the plan, and does not go on by itself when th
   expect(changeDialog(state, failed).pause?.goesOn).toBe(false);
 });
 
-test("a question that has not reached the server is shown once when it is asked again", () => {
-  const lost: DialogChange = {
-    kind: "error",
-    payload: { ...about, message: "Нет связи с сервером", question: "Какие риски?" },
-  };
-  expect(textsOf(after(opened, asked, begun, lost, asked, begun))).toEqual(["Какие риски?"]);
-  expect(textsOf(after(opened, asked, begun, asked, begun))).toEqual(["Какие риски?", "Какие риски?"]);
+test("a question is shown once when it is asked again, because nothing has come of it, or has created the dialog", () => {
+  expect(textsOf(after(opened, asked, begun, asked, begun))).toEqual(["Какие риски?"]);
+  expect(textsOf(after(opened, asked, begun, askedAs(4)))).toEqual(["Какие риски?", "Какие риски?"]);
+  expect(textsOf(changeDialog(beginDialog("Какие риски?"), asked))).toEqual(["Какие риски?"]);
 });
 
 test("a list read while a question is on its way neither takes it off the screen nor doubles it", () => {

@@ -11,7 +11,7 @@ import { showChapters } from "./GrowingAnswer.ts";
 
 /** A stored message, or one that has just come and is not read from the database yet. */
 export type ShownMessage = Pick<MessageRow, "role" | "content"> &
-  Partial<Pick<MessageRow, "created_at" | "server_id" | "uuid" | "trace_id" | "edited">> & {
+  Partial<Pick<MessageRow, "created_at" | "server_id" | "trace_id" | "edited">> & {
     id?: number | string;
     stats?: string | AnswerStats | null;
   };
@@ -75,7 +75,7 @@ export const UNREAD_DIALOG: DialogState = {
 /** A question that has created its dialog stands there from the start, and is being asked. */
 export function beginDialog(firstQuestion: string | undefined): DialogState {
   if (!firstQuestion) return UNREAD_DIALOG;
-  const messages = [{ role: "user", content: firstQuestion, uuid: null } as const];
+  const messages = [{ role: "user", content: firstQuestion } as const];
   return { ...UNREAD_DIALOG, messages, isStreaming: true };
 }
 
@@ -98,7 +98,7 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
     case "tried":
       return { ...state, error: null };
     case "user-message":
-      return { ...state, messages: addQuestion(state.messages, payload.content) };
+      return { ...state, messages: addQuestion(state.messages, payload) };
     case "streaming-start":
       return { ...state, isStreaming: true, chapters: [], error: null, trouble: null };
     case "status":
@@ -128,8 +128,7 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
     case "error": {
       const error = payload.message || "Ошибка";
       if (payload.passes) return { ...state, trouble: error };
-      const messages = payload.question ? markUnsent(state.messages, payload.question) : state.messages;
-      return payload.soft ? { ...state, messages, error } : { ...endAnswer({ ...state, messages }), error };
+      return payload.soft ? { ...state, error } : { ...endAnswer(state), error };
     }
     case "edited":
       return {
@@ -159,16 +158,15 @@ function endAnswer(state: DialogState, message?: ShownMessage): DialogState {
   };
 }
 
-/** A question that has not reached the server keeps its place when it is asked again. */
-function addQuestion(messages: DialogState["messages"], content: string): DialogState["messages"] {
-  const last = messages?.at(-1);
-  const isAgain = last?.role === "user" && last.uuid === null && last.content === content;
-  return isAgain ? messages : messages && [...messages, { role: "user", content }];
-}
-
-function markUnsent(messages: DialogState["messages"], question: string) {
-  const index = messages?.findLastIndex(({ role, content }) => role === "user" && content === question);
-  return messages?.map((message, at) => (at === index ? { ...message, uuid: null } : message));
+/** A question that is asked again stands here already, and so does the one that has created the dialog. */
+function addQuestion(
+  messages: DialogState["messages"],
+  { id, content }: Pick<ChatEvents["user-message"], "id" | "content">,
+): DialogState["messages"] {
+  const isSame = (old: ShownMessage) =>
+    old.id === undefined ? old.role === "user" && old.content === content : old.id === id;
+  const asked = { role: "user", content, ...messages?.find(isSame), ...(id !== null && { id }) } as const;
+  return messages && [...messages.filter((old) => !isSame(old)), asked];
 }
 
 /** A message of the moment learns its time and what the server calls it. Those that came from elsewhere wait for a reload. */
@@ -184,12 +182,9 @@ function withStored({ messages, earlierCount }: DialogState, stored: DialogEnd) 
 const lastQuestion = (messages: DialogState["messages"]) =>
   messages?.findLast(({ role }) => role === "user")?.content;
 
-/** A list that was read just before lacks the question of the moment, which has no id yet when it was not read either. */
+/** A list that was read just before lacks the question of the moment. */
 function withQuestion(read: readonly ShownMessage[], { messages = [], isStreaming }: DialogState) {
   const asked = messages.at(-1);
   if (!isStreaming || asked?.role !== "user") return read;
-  const last = read.findLast(({ role }) => role === "user");
-  const isNew = !messages.some(({ id }) => id === last?.id);
-  const isRead = asked.id === undefined ? isNew && last?.content === asked.content : last?.id === asked.id;
-  return isRead ? read : [...read, asked];
+  return read.some(({ id }) => id === asked.id) ? read : [...read, asked];
 }

@@ -21,12 +21,16 @@ export class Answer {
   readonly userMsgCreatedAt = new Date().toISOString();
   /** The local id of the question. */
   questionRowId: number | null = null;
+  /** It was asked a moment ago, and nothing has come of that. */
+  mayBePosted = false;
   /** What the server calls the question, and when it got it by its own clock. */
   questionId: number | null = null;
   askedAt: string | null = null;
   /** How many messages the dialog had on the server when the work on the answer began. */
   baselineMsgCount = 0;
 
+  /** Whether the server has been asked for it and has not refused. Nobody may have heard of the job. */
+  isInWork = false;
   jobId: ServerId | null = null;
   /** What is here of its text comes from several streams, and may lack something that stood between them. */
   isPieced = false;

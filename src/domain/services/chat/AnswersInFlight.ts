@@ -2,12 +2,10 @@ import type { DialogRepository } from "../../repositories/DialogRepository.ts";
 import type { MessageRepository } from "../../repositories/MessageRepository.ts";
 import type { ChatEvents, Emit } from "../../utils/bridgeEvents.ts";
 import { createQueue, createQueues } from "../../utils/createQueue.ts";
-import type { ServiceMessage } from "../client/dialogs.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { ActiveJobStore } from "./ActiveJobStore.ts";
 import type { Answer } from "./Answer.ts";
-import { answersBehind, answersTo, findOwn, isPartOf, isWholeOf, openQuestions } from "./answersTo.ts";
 import type { GraphRagClient } from "./GraphRagClient.ts";
 import type { OrphanWatcher } from "./OrphanWatcher.ts";
 
@@ -21,13 +19,9 @@ export type ChatFlowNeeds = {
   emit: Emit<ChatEvents>;
 };
 
-/** So long does an answer wait for one to an earlier question when nobody can tell them apart. Both can be read meanwhile. */
-const LATE_MS = 3 * 60_000;
-
 /**
- * The answers that are on their way, whichever groups they are for, and what is known of those before them. A question
- * stops all that are being written, so there are several only when some are paused, or had been cut off and were found
- * again.
+ * The answers that are on their way, whichever groups they are for. A question stops all that are being written, so there
+ * are several only when some are paused, or had been cut off and were found again.
  */
 export class AnswersInFlight {
   readonly #running = new Map<string, Answer>();
@@ -89,31 +83,6 @@ export class AnswersInFlight {
   /** Stores what is left of an answer and tells the windows of its end, in the group of the answer. */
   conclude(answer: Answer, task: () => Promise<void>) {
     return this.inTurn(() => answer.run(task));
-  }
-
-  /**
-   * Which message of its dialog on the server an answer is that no stream brings to its end. The server may also store
-   * there what it had of a stopped answer, or the answer to a question that somebody has asked elsewhere.
-   */
-  findIn(messages: ServiceMessage[], answer: Answer) {
-    const read = answer.text.serverText;
-    const all = answersBehind(answer, messages);
-    const known = findOwn(answer, all) ?? all.findLast(({ content }) => isWholeOf(content, read));
-    if (known) return known;
-
-    const open = openQuestions(answer, messages, LATE_MS);
-    return answersTo(answer, messages).findLast(
-      ({ content }) => !open.some((question) => this.#canAnswer(content, question, answer)),
-    );
-  }
-
-  /** Whether a text may be the answer to an earlier question. To the same one it would do as well. */
-  #canAnswer(text: string, { id, content }: ServiceMessage, { group, question }: Answer) {
-    const stopped = this.#orphanWatcher.findStopped(group, id);
-    // It was stopped before the server heard of it.
-    if (stopped?.jobId === null) return false;
-    const read = stopped?.text.serverText;
-    return read ? isPartOf(text, read) : content !== question;
   }
 
   /** Clears up after the server, which may still write something of a stopped answer into the dialog. */

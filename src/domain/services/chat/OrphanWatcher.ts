@@ -44,7 +44,7 @@ export class OrphanWatcher {
   readonly #client: Needs["client"];
   readonly #messages: Needs["messages"];
   /** By group and question. */
-  readonly #stopped = new Map<string, Answer>();
+  readonly #givenUp = new Map<string, Answer>();
   #watch: Watch | null = null;
   #timer: NodeJS.Timeout | undefined;
 
@@ -65,7 +65,7 @@ export class OrphanWatcher {
       baselineId: null,
     };
     this.#watch = watch;
-    this.#stopped.set(keyOf(answer.group, answer.questionId), answer);
+    this.giveUp(answer);
     // The first look tries again.
     this.#prime(watch).catch(() => {});
     this.#lookLater(watch);
@@ -76,9 +76,19 @@ export class OrphanWatcher {
     this.#watch = null;
   }
 
-  /** The answer to a question of the group that was stopped here, so that nobody wants what the server has of it. */
-  findStopped(group: string | null, questionId: number) {
-    return this.#stopped.get(keyOf(group, questionId));
+  /** Nobody here waits for it any more: it was stopped, or has failed. */
+  giveUp(answer: Answer) {
+    this.#givenUp.set(keyOf(answer.group, answer.questionId), answer);
+  }
+
+  /** The answer to a question of the group, if it was given up. */
+  findGivenUp(group: string | null, questionId: number) {
+    return this.#givenUp.get(keyOf(group, questionId));
+  }
+
+  /** Its question is asked once more, in the same place. */
+  waitAgain({ group, questionId }: Answer) {
+    this.#givenUp.delete(keyOf(group, questionId));
   }
 
   /**
@@ -126,7 +136,7 @@ export class OrphanWatcher {
     const last = watch.getLast();
     // A question that the server has failed to store has no place in the dialog.
     if (!last?.questionId) return;
-    const isWaiting = ({ id }: ServiceMessage) => !this.findStopped(last.group, id);
+    const isWaiting = ({ id }: ServiceMessage) => !this.findGivenUp(last.group, id)?.isStopped;
     if (openQuestions(last, messages, OPEN_MS).some(isWaiting)) return;
     const answers = answersTo(last, messages);
     if (last !== watch.answer) await this.#clearBeside(watch, last, answers);

@@ -156,9 +156,11 @@ export function answerControl(
     const answer = new Answer(dialogId, question?.content ?? "", emit);
     answer.dialogUuid = dialog.uuid;
     answer.dialogServerId = dialogServerId;
+    answer.questionRowId = question?.id ?? null;
     answer.questionId = question?.server_id ?? null;
     answer.askedAt = job.askedAt;
     answer.jobId = job.job_id;
+    answer.isInWork = true;
     answer.isPieced = true;
     answer.isAnalysis = job.isAnalysis;
     // What is held back is not kept, so whatever was kept is the answer itself.

@@ -11,7 +11,7 @@ import type { ServiceMessage } from "../client/dialogs.ts";
 import type { Answer } from "./Answer.ts";
 import type { AnswersInFlight, ChatFlowNeeds } from "./AnswersInFlight.ts";
 import type { AnswerProgress, AnswerStreamDone, AnswerStreamEvent } from "./answerEvents.ts";
-import { answersBehind, findOwn, isLike } from "./answersTo.ts";
+import { answersBehind, findIn, findOwn, findUnclear, isLike } from "./answersTo.ts";
 import { createChatPoller } from "./createChatPoller.ts";
 import { storeAnswer } from "./storeAnswer.ts";
 
@@ -28,7 +28,7 @@ export type AnswerStreaming = ReturnType<typeof answerStreaming>;
 /** Reads an answer as the server writes it, up to its end. */
 export function answerStreaming(
   flow: AnswersInFlight,
-  { client, graphRag, messages, activeJobs }: ChatFlowNeeds,
+  { client, graphRag, messages, activeJobs, orphanWatcher }: ChatFlowNeeds,
 ) {
   /** Reads the answer's job. An earlier stream of a resumed answer is given up. */
   function read(answer: Answer, jobId: ServerId) {
@@ -146,16 +146,19 @@ export function answerStreaming(
   /** For an answer that comes into its dialog without a stream. */
   function watchDialog(answer: Answer) {
     if (answer.poller) return;
-    let count = 0;
+    const findGivenUp = givenUpBefore(answer);
+    const showNew = newsOf(answer);
+    let isClear = false;
     answer.poller = createChatPoller(client);
     answer.poller.start({
       dialogServerId: answer.dialogServerId,
       findAnswer(messages) {
-        const found = flow.findIn(messages, answer);
-        const { length } = answersBehind(answer, messages);
+        const own = findIn(messages, answer, findGivenUp);
+        isClear = own !== undefined;
+        // A stream that is only silent may still tell.
+        const found = own ?? (answer.stream ? undefined : findUnclear(messages, answer, findGivenUp));
         // Nobody can tell yet what has come, but it can be read.
-        if (!found && length > count) answer.emit("messages-changed", {});
-        count = length;
+        if (!found) showNew(messages);
         return found;
       },
       baselineCount: answer.baselineMsgCount,
@@ -163,7 +166,10 @@ export function answerStreaming(
         const isLast = label === "Генерация ответа";
         answer.showStatus(answer.isAnalysis && !isLast ? "Анализ документа…" : label);
       },
-      onNewAssistant: (message) => finishWithFound(answer, message),
+      async onNewAssistant(message) {
+        await finishWithFound(answer, message);
+        if (!isClear) showWhatFollows(answer);
+      },
       onGiveUp: () =>
         fail(
           answer,
@@ -171,6 +177,37 @@ export function answerStreaming(
         ),
     });
   }
+
+  /** The first answer has ended the wait, whoever it is for. The others are shown as they come. */
+  function showWhatFollows(answer: Answer) {
+    const showNew = newsOf(answer);
+    const findGivenUp = () => undefined;
+    createChatPoller(client).start({
+      dialogServerId: answer.dialogServerId,
+      findAnswer(messages) {
+        showNew(messages);
+        return findIn(messages, answer, findGivenUp) ?? findUnclear(messages, answer, findGivenUp, Infinity);
+      },
+      onStatus() {},
+      onNewAssistant() {},
+      onGiveUp() {},
+    });
+  }
+
+  /** Lets the windows read the dialog whenever it has more answers. */
+  function newsOf(answer: Answer) {
+    let count = 0;
+    return (messages: ServiceMessage[]) => {
+      const { length } = answersBehind(answer, messages);
+      if (length > count) answer.emit("messages-changed", {});
+      count = length;
+    };
+  }
+
+  const givenUpBefore =
+    ({ group }: Answer) =>
+    (questionId: number) =>
+      orphanWatcher.findGivenUp(group, questionId);
 
   function pause(answer: Answer, runId: ServerId | null) {
     answer.pause = { runId };
@@ -189,7 +226,7 @@ export function answerStreaming(
       try {
         const { messages: stored = [] } = await client.getDialog(answer.dialogServerId);
         if (answer.isOver) return;
-        const found = flow.findIn(stored, answer);
+        const found = findIn(stored, answer, givenUpBefore(answer));
         if (found) return finish(answer, { ...done, answer: found.content }, knownBy(answer, found));
       } catch (error) {
         console.warn("[ChatFlow] looking for the whole answer failed:", errorMessage(error));
@@ -244,14 +281,17 @@ export function answerStreaming(
     });
   }
 
-  /** The user gets a question back that has not reached the server, even when he has gone on. */
-  async function fail(answer: Answer, message: string, { isUnsent = false } = {}) {
+  /** The user gets back a question of which nothing comes, even when he has gone on. */
+  async function fail(answer: Answer, message: string, { givesBack = false } = {}) {
     const soft = answer.isOver;
-    if (soft && !isUnsent) return;
-    if (!soft) flow.end(answer);
+    if (soft && !givesBack) return;
+    if (!soft) {
+      flow.end(answer);
+      orphanWatcher.giveUp(answer);
+    }
     const { question } = answer;
     await flow.inTurn(async () =>
-      answer.emit("error", { message, ...(soft && { soft }), ...(isUnsent && { question }) }),
+      answer.emit("error", { message, ...(soft && { soft }), ...(givesBack && { question }) }),
     );
   }
 

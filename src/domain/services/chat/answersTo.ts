@@ -5,6 +5,63 @@ import type { Answer } from "./Answer.ts";
 
 type Asked = Pick<Answer, "question" | "questionId" | "askedAt" | "userMsgCreatedAt">;
 
+/** With what its stream has brought. */
+type Read = Asked & Pick<Answer, "result" | "text">;
+
+/** The answer to another question, when nobody here waits for it any more. It may come all the same. */
+type GivenUp = Pick<Answer, "isInWork" | "text"> | undefined;
+type FindGivenUp = (questionId: number) => GivenUp;
+
+/** So long does an answer wait for one to an earlier question when nobody can tell them apart. Both can be read meanwhile. */
+const LATE_MS = 3 * 60_000;
+
+/**
+ * Which message of its dialog on the server an answer is that no stream brings to its end. The server may also store
+ * there what it had of a stopped answer, or the answer to a question that somebody has asked elsewhere.
+ */
+export function findIn(messages: ServiceMessage[], answer: Read, findGivenUp: FindGivenUp) {
+  const read = answer.text.serverText;
+  const all = answersBehind(answer, messages);
+  const known = findOwn(answer, all) ?? all.findLast(({ content }) => isWholeOf(content, read));
+  if (known) return known;
+
+  const open = openQuestions(answer, messages, LATE_MS);
+  return answersTo(answer, messages).findLast(
+    ({ content }) => !open.some((question) => canAnswer(content, question, answer, findGivenUp(question.id))),
+  );
+}
+
+/**
+ * The newest answer behind a question when nobody can tell whose it is, as soon as there is one for each question that
+ * somebody waits for. Those that were given up, or asked longer ago than `lateMs`, may still get theirs.
+ */
+export function findUnclear(
+  messages: ServiceMessage[],
+  answer: Read,
+  findGivenUp: FindGivenUp,
+  lateMs = LATE_MS,
+) {
+  const own = messages[placeOf(answer, messages)];
+  if (!own) return undefined;
+  const [first = own] = openQuestions(answer, messages, LATE_MS);
+  const since = messages.slice(messages.indexOf(first));
+
+  const isRecent = youngerThan(lateMs, answer, messages);
+  const isAwaited = (question: ServiceMessage) =>
+    question === own || (isRecent(question) && question.content !== own.content && !findGivenUp(question.id));
+  const questions = since.filter(({ role }) => role === "user");
+  const awaited = questions.filter(isAwaited);
+  const others = questions.filter((question) => !isAwaited(question));
+  const answers = since
+    .filter(isAnswer)
+    .filter(
+      ({ id, content }) =>
+        id < own.id || !others.some((other) => isLeftOf(content, other, answer, findGivenUp(other.id))),
+    );
+  const last = answers.at(-1);
+  return last && last.id > own.id && answers.length >= awaited.length ? last : undefined;
+}
+
 /** What the dialog on the server has between a question and the next: the answers to it, the oldest first. */
 export function answersTo(question: Asked, messages: ServiceMessage[]) {
   const later = messagesBehind(question, messages);
@@ -21,13 +78,9 @@ export const answersBehind = (question: Asked, messages: ServiceMessage[]) =>
  * has been passed over, nobody can tell whose the answers behind it are.
  */
 export function openQuestions(question: Asked, messages: ServiceMessage[], maxAgeMs: number) {
-  const asked = placeOf(question, messages);
-  // By the clock of the server, which need not agree with that of this computer.
-  const nowMs =
-    Date.parse(timeOf(messages[asked] ?? {})) + Date.now() - Date.parse(question.userMsgCreatedAt);
   const recent = messages
-    .slice(0, Math.max(asked, 0))
-    .filter((message) => !(Date.parse(timeOf(message)) < nowMs - maxAgeMs));
+    .slice(0, Math.max(placeOf(question, messages), 0))
+    .filter(youngerThan(maxAgeMs, question, messages));
   const first = recent.findIndex(
     ({ role }, index) => role === "user" && recent[index + 1]?.role !== "assistant",
   );
@@ -58,11 +111,32 @@ export function isPartOf(text: string, read: string) {
   return one.startsWith(other) || other.startsWith(one) || isLike(text, read);
 }
 
+/** Whether a text may be the answer to an earlier question. To the same one it would do as well. */
+function canAnswer(text: string, { content }: ServiceMessage, { question }: Read, givenUp: GivenUp) {
+  if (givenUp && !givenUp.isInWork) return false;
+  const read = givenUp?.text.serverText;
+  return read ? isPartOf(text, read) : content !== question;
+}
+
+/** Whether a text sooner belongs to a question that nobody waits for than to the one that was asked last. */
+function isLeftOf(text: string, { content }: ServiceMessage, last: Read, givenUp: GivenUp) {
+  if (givenUp && !givenUp.isInWork) return false;
+  const isSame = content !== last.question && isWholeOf(text, givenUp?.text.serverText ?? "");
+  return isSame || !isPartOf(text, last.text.serverText);
+}
+
 function messagesBehind(question: Asked, messages: ServiceMessage[]) {
   const asked = placeOf(question, messages);
   // A question that the server has failed to store leaves only its time.
   const since = question.askedAt ?? question.userMsgCreatedAt;
   return asked < 0 ? messages.filter((message) => timeOf(message) > since) : messages.slice(asked + 1);
+}
+
+/** By the clock of the server, which need not agree with that of this computer. */
+function youngerThan(maxAgeMs: number, question: Asked, messages: ServiceMessage[]) {
+  const asked = messages[placeOf(question, messages)] ?? {};
+  const nowMs = Date.parse(timeOf(asked)) + Date.now() - Date.parse(question.userMsgCreatedAt);
+  return (message: ServiceMessage) => !(Date.parse(timeOf(message)) < nowMs - maxAgeMs);
 }
 
 const isAnswer = ({ role, content }: ServiceMessage) => role === "assistant" && content?.trim();

@@ -5,6 +5,7 @@ import { openTestGroupDb } from "../../../../testing/openTestGroupDb.ts";
 import { addDialog, addMessage } from "../../../../testing/service/dialogs.ts";
 import { resumeRun } from "../../../../testing/service/graph.ts";
 import { Job, type Script } from "../../../../testing/service/Job.ts";
+import type { Switch } from "../../../../testing/service/Switch.ts";
 import { startClient } from "../../../../testing/startClient.ts";
 import { SecureStore } from "../../../platform/SecureStore.ts";
 import type { SQLiteDatabase } from "../../../platform/SQLite.ts";
@@ -336,9 +337,12 @@ test("a question in another group stops the answer, which stays in its own", asy
   expect(deletions()).toBe(0);
 });
 
-test.each(["И с кем он?", QUESTION])(
-  "%j, asked while another question is being sent, is kept at once and comes behind it",
-  async (question) => {
+test.each([
+  { question: "И с кем он?", expected: [QUESTION, "И с кем он?", ANSWER] },
+  { question: QUESTION, expected: [QUESTION, ANSWER] },
+])(
+  "$question, asked while another question is being sent, is kept at once and comes behind it, unless it is the same",
+  async ({ question, expected }) => {
     const { startDialog, service } = await startAssistant();
     const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
     service.switches.push({ match: "/messages", times: 1, delayMs: 400 });
@@ -350,8 +354,8 @@ test.each(["И с кем он?", QUESTION])(
     expect(rowsOnServer()).toEqual([]);
     await Promise.all([first, second]);
     await expect.poll(kinds).toContain("done");
-    expect(await rowsHere()).toEqual([QUESTION, question, ANSWER]);
-    expect(rowsOnServer()).toEqual([QUESTION, question, ANSWER]);
+    expect(await rowsHere()).toEqual(expected);
+    expect(rowsOnServer()).toEqual(expected);
   },
 );
 
@@ -512,6 +516,84 @@ test("a question that does not reach the server is given back, and asked again i
   await send();
   await expect.poll(kinds).toContain("done");
   expect(await rowsHere()).toEqual([QUESTION, ANSWER]);
+});
+
+/** The server gets the question some time after it was asked, as on a real line, and nothing comes of it. */
+const IN_VAIN: { how: string; switches: Switch[] }[] = [
+  {
+    how: "nobody heard that it had arrived",
+    switches: [
+      { match: "/messages", times: 1, delayMs: 20, fault: "drop-in-header" },
+      { match: "GET /g/sales/api/v1/dialogs/", times: 1, fault: "drop-in-header" },
+    ],
+  },
+  {
+    how: "the work at it was refused",
+    switches: [
+      { match: "/messages", times: 1, delayMs: 20 },
+      { match: "/query/queued", times: 1, status: 503 },
+    ],
+  },
+];
+
+test.each(IN_VAIN.flatMap((vain) => [false, true].map((isRead) => ({ ...vain, isRead }))))(
+  "a question comes back when $how, and keeps its place when it is asked again, its dialog being read meanwhile: $isRead",
+  async ({ switches, isRead }) => {
+    const { startDialog, service, client } = await startAssistant();
+    const { group, send, kinds, eventsHere, rowsHere, rowsOnServer } = await startDialog();
+    // Without a session nothing is stored.
+    await client.getProfile();
+    service.switches.push(...structuredClone(switches));
+    await send();
+    expect(eventsHere().at(-1)).toMatchObject({ kind: "error", payload: { question: QUESTION } });
+    expect(rowsOnServer()).toEqual([QUESTION]);
+    if (isRead) expect(await rowsHere()).toEqual([QUESTION]);
+
+    for (const expected of [
+      [QUESTION, ANSWER],
+      [QUESTION, ANSWER, QUESTION, ANSWER],
+    ]) {
+      group.scripts.push(ROADS.streamed as Script);
+      await send();
+      await expect.poll(() => kinds().at(-1)).toBe("done");
+      expect(await rowsHere()).toEqual(expected);
+      expect(rowsOnServer()).toEqual(expected);
+    }
+  },
+);
+
+test("a question that was asked elsewhere is asked anew: there it may have been stopped", async () => {
+  const { startDialog } = await startAssistant();
+  const { group, dialog, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+  addMessage(group, dialog, { role: "user", content: QUESTION });
+  await rowsHere();
+  group.scripts.push(ROADS.streamed as Script);
+  await send();
+  await expect.poll(kinds).toContain("done");
+  expect(rowsOnServer()).toEqual([QUESTION, QUESTION, ANSWER]);
+  expect(await rowsHere()).toEqual([QUESTION, QUESTION, ANSWER]);
+});
+
+test("behind a stopped question the first answer ends the wait, and the next one is shown as well", async () => {
+  const { startDialog, chatFlow, deletions } = await startAssistant();
+  const { group, send, kinds, rowsOnServer } = await startDialog();
+  group.scripts.push(
+    (job) => job.wait(60_000),
+    async (job) => {
+      job.cut();
+      job.store(STOCK);
+      await expect.poll(kinds).toContain("done");
+      job.store(ANSWER);
+    },
+  );
+  await send("Что на складе?");
+  await chatFlow.stop();
+  await send();
+  await expect.poll(rowsOnServer).toContain(ANSWER);
+  const countReloads = () => kinds().filter((kind) => kind === "messages-changed").length;
+  await expect.poll(countReloads).toBe(2);
+  expect(rowsOnServer()).toEqual(["Что на складе?", QUESTION, STOCK, ANSWER]);
+  expect(deletions()).toBe(0);
 });
 
 test("an analysis shows no preliminary text, and waits for the answer that comes into the dialog", async () => {

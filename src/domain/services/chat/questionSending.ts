@@ -16,12 +16,14 @@ type Options = Omit<ChatSendRequest, "dialogId" | "text" | "leftGroup">;
 
 const JOB_LIMIT_MS = 15_000;
 const TITLE_LENGTH = 60;
+/** Some may have come from elsewhere since a question was asked in vain. */
+const NEWEST_COUNT = 10;
 
 /** Brings a question to the server, up to where its answer can be read. */
 export function questionSending(
   flow: AnswersInFlight,
   { streaming, stopAnswer }: { streaming: AnswerStreaming; stopAnswer: AnswerControl["stopAnswer"] },
-  { client, dialogs, messages, activeJobs, emit }: ChatFlowNeeds,
+  { client, dialogs, messages, activeJobs, orphanWatcher, emit }: ChatFlowNeeds,
 ) {
   /** Stops the answers that are on their way, in whichever dialogs. One that is paused elsewhere waits to be opened. */
   async function send({ dialogId, text, leftGroup, ...options }: ChatSendRequest) {
@@ -45,12 +47,12 @@ export function questionSending(
       answer.dialogUuid = uuid ?? "";
       // The server can take long, and the application may end before it answers.
       await storeHere(answer);
-      answer.emit("user-message", { content: answer.question });
+      answer.emit("user-message", { id: answer.questionRowId, content: answer.question });
       answer.emit("streaming-start", {});
       return true;
     } catch (error) {
       // Not waited for: it has its own turn.
-      streaming.fail(answer, failureText(error), { isUnsent: true });
+      streaming.fail(answer, failureText(error), { givesBack: true });
       return false;
     }
   }
@@ -86,7 +88,9 @@ export function questionSending(
         (error) => console.warn("[ChatFlow] baseline getDialogs failed:", errorMessage(error)),
       );
     } catch (error) {
-      await streaming.fail(answer, failureText(error), { isUnsent: answer.questionId === null });
+      // A question that stands in the dialog comes back only when nothing can come of it, and not when it was stopped.
+      const givesBack = answer.questionId === null || !(answer.isInWork || answer.isOver);
+      await streaming.fail(answer, failureText(error), { givesBack });
     }
   }
 
@@ -130,18 +134,22 @@ export function questionSending(
 
   /** An answer comes also when the server could not store the question; somebody else's dialog takes none. */
   async function post(answer: Answer) {
-    await storeHere(answer);
-    const { questionRowId } = answer;
     try {
-      const stored = await postOnce(answer);
+      const stored = (answer.mayBePosted && (await findPosted(answer))) || (await postAnew(answer));
       answer.questionId = stored.id;
       answer.askedAt = timeOf(stored) || null;
+      orphanWatcher.waitAgain(answer);
+      const { questionRowId } = answer;
       if (questionRowId === null) return;
       await messages.updateIdentity(questionRowId, { uuid: stored.uuid, serverId: stored.id });
     } catch (error) {
       console.warn("[ChatFlow] push user msg to server failed:", errorMessage(error));
       const status = statusOf(error);
-      if (status === 403 || answer.isOver) throw new Error(sendErrorText(error, "отправить сообщение"));
+      // Nobody could tell whose answer it is that comes into a dialog without its question.
+      const isUnheard = status === undefined && answer.questionId === null;
+      if (status === 403 || isUnheard || answer.isOver) {
+        throw new Error(sendErrorText(error, "отправить сообщение"));
+      }
       // Without a session no answer comes either, which is told next.
       if (status === undefined || status === 401) return;
       answer.emit("error", { message: unsavedQuestionText(status), soft: true });
@@ -149,32 +157,41 @@ export function questionSending(
   }
 
   /** When nobody has answered, the question may stand there all the same. */
-  async function postOnce({ dialogServerId, question: content, questionRowId }: Answer) {
+  async function postAnew(answer: Answer) {
+    const { dialogServerId, question: content } = answer;
     const add = () => client.addDialogMessage(dialogServerId, { role: "user", content });
     try {
       return await add();
     } catch (error) {
       if (statusOf(error) !== undefined) throw error;
-      const last = (await client.getDialog(dialogServerId)).messages?.at(-1);
-      if (last?.role !== "user" || last.content.trim() !== content) return await add();
-      // Somebody may have opened the dialog meanwhile, which has named the row of this question.
-      const row = await messages.getByServerId(last.id);
-      return !row || row.id === questionRowId ? last : await add();
+      return (await findPosted(answer)) ?? (await add());
     }
+  }
+
+  /** The question, if it is the last message on the server already. */
+  async function findPosted({ dialogServerId, question, questionRowId }: Answer) {
+    const last = (await client.getDialog(dialogServerId)).messages?.at(-1);
+    if (last?.role !== "user" || last.content.trim() !== question) return null;
+    const row = await messages.getByServerId(last.id);
+    // Somebody may have opened the dialog meanwhile, which has named the row of this question. One that was asked elsewhere
+    // came with the server's time; if it was stopped there, what comes behind it is cleared away.
+    const isOwn = !row || (row.id === questionRowId && row.created_at !== timeOf(last));
+    return isOwn ? last : null;
   }
 
   /** When that fails, the next pull brings the question. */
   async function storeHere(answer: Answer) {
-    const { dialogId, dialogUuid, question: content, questionRowId } = answer;
+    const { dialogId, dialogUuid, question: content } = answer;
     try {
-      const row =
-        questionRowId === null
-          ? (await messages.getNewest(dialogId, 1)).newest[0]
-          : await messages.getById(questionRowId);
-      // Whoever asks the same once more, because it was not sent, finds it here. Meanwhile the first may have been sent.
-      const isHere = row?.role === "user" && !row.uuid && row.content === content;
-      answer.questionRowId = isHere
-        ? row.id
+      const { newest } = await messages.getNewest(dialogId, NEWEST_COUNT);
+      const lastAnswer = newest.findLastIndex(({ role }) => role === "assistant");
+      // Whoever asks the same once more, because nothing has come of it, finds it here.
+      const asked = newest.findLast(
+        (row, index) => row.role === "user" && row.content === content && (!row.uuid || index > lastAnswer),
+      );
+      answer.mayBePosted = asked !== undefined;
+      answer.questionRowId = asked
+        ? asked.id
         : (await messages.add({ dialogId, dialogUuid, role: "user", content })).id;
     } catch (error) {
       console.warn("[ChatFlow] save user msg failed:", errorMessage(error));
@@ -202,9 +219,15 @@ export function questionSending(
         retrievalGranularity,
       }),
     });
-    const { job_id } = await withinLimit(job, ({ job_id }) => client.cancelQueuedQuery(job_id));
-    if (!job_id) throw new Error("Сервер не вернул job_id");
-    return job_id;
+    answer.isInWork = true;
+    try {
+      const { job_id } = await withinLimit(job, ({ job_id }) => client.cancelQueuedQuery(job_id));
+      if (!job_id) throw new Error("Сервер не вернул job_id");
+      return job_id;
+    } catch (error) {
+      answer.isInWork = statusOf(error) === undefined;
+      throw error;
+    }
   }
 
   return { send };

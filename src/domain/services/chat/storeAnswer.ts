@@ -12,12 +12,16 @@ type AnswerToStore = Omit<NewMessage, "dialogId" | "dialogUuid" | "role"> & { is
  */
 export async function storeAnswer(
   messages: MessageRepository,
-  { dialogId, dialogUuid }: Answer,
+  { dialogId, dialogUuid, questionRowId }: Answer,
   { isStopped = false, content, ...facts }: AnswerToStore,
 ): Promise<number | null> {
   try {
     const rows = await messages.getByDialog(dialogId);
-    const answers = rows.slice(rows.findLastIndex(({ role }) => role === "user") + 1);
+    // Another question may have come from elsewhere meanwhile.
+    const asked = rows.findLastIndex(({ id, role }) =>
+      questionRowId === null ? role === "user" : id === questionRowId,
+    );
+    const answers = rows.slice(asked + 1);
     const text = comparableAnswer(content);
     const pulled = answers.find((row) => row.uuid && comparableAnswer(row.content).startsWith(text));
     if (pulled) return pulled.id;

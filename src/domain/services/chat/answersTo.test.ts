@@ -1,0 +1,103 @@
+import { expect, test } from "vitest";
+import type { ServiceMessage } from "../client/dialogs.ts";
+import { AnswerText } from "./AnswerText.ts";
+import { findIn, findUnclear } from "./answersTo.ts";
+
+const BEGINNING = "Договор поставки № 27-П действует до конца марта 2027 года,";
+const STOCK = "По складу в Подольске на конец недели числится сорок две паллеты плитки.";
+
+type GivenUp = { isInWork: boolean; read?: string };
+type Situation = {
+  what: string;
+  /** Questions end with their mark. The answer that is looked for is that to "Срок?". */
+  dialog: string[];
+  read?: string;
+  givenUp?: Record<string, GivenUp>;
+  /** So many minutes ago was "Склад?" asked; the others were just now. */
+  minutes?: number;
+  clear?: string;
+  unclear?: string;
+};
+
+const refused = { isInWork: false };
+const stopped = { isInWork: true };
+
+test.each<Situation>([
+  { what: "the last one behind its question", dialog: ["Срок?", "Март", "Май"], clear: "Май" },
+  {
+    what: "behind a question that was refused",
+    dialog: ["Склад?", "Срок?", "Март"],
+    givenUp: { "Склад?": refused },
+    clear: "Март",
+  },
+  {
+    what: "behind one that was stopped before its first word",
+    dialog: ["Склад?", "Срок?", "Март"],
+    givenUp: { "Склад?": stopped },
+    unclear: "Март",
+  },
+  {
+    what: "behind one that was stopped, and one that was answered",
+    dialog: ["Склад?", "Цена?", "Сто", "Срок?", "Март"],
+    givenUp: { "Склад?": stopped },
+    unclear: "Март",
+  },
+  {
+    what: "not what was left of a stopped one, as its words tell",
+    dialog: ["Склад?", "Срок?", STOCK],
+    givenUp: { "Склад?": { isInWork: true, read: STOCK.slice(0, -3) } },
+  },
+  {
+    what: "not what was left of a stopped one, as the words of this one tell",
+    dialog: ["Склад?", "Срок?", STOCK],
+    read: BEGINNING,
+    givenUp: { "Склад?": stopped },
+  },
+  { what: "behind one from elsewhere", dialog: ["Склад?", "Срок?", "Март"] },
+  {
+    what: "behind an old one from elsewhere",
+    dialog: ["Склад?", "Срок?", "Март"],
+    minutes: 4,
+    clear: "Март",
+  },
+  {
+    what: "behind one from elsewhere when both have theirs",
+    dialog: ["Склад?", "Срок?", "Март", "Пусто"],
+    unclear: "Пусто",
+  },
+  { what: "before one from elsewhere", dialog: ["Срок?", "Склад?", "Март"] },
+  {
+    what: "before one from elsewhere when both have theirs",
+    dialog: ["Срок?", "Склад?", "Март", "Пусто"],
+    unclear: "Пусто",
+  },
+  { what: "before the next question", dialog: ["Срок?", "Март", "Склад?", "Пусто"], clear: "Март" },
+])(
+  "which message an answer is: $what",
+  ({ dialog, read = "", givenUp = {}, minutes = 0, clear, unclear }) => {
+    const now = Date.now();
+    const messages = dialog.map(
+      (content, index): ServiceMessage => ({
+        id: index + 1,
+        uuid: `u${index}`,
+        role: content.endsWith("?") ? "user" : "assistant",
+        content,
+        created: new Date(now - (content === "Склад?" ? minutes * 60_000 : 0)).toISOString(),
+      }),
+    );
+    const answer = {
+      question: "Срок?",
+      questionId: dialog.indexOf("Срок?") + 1,
+      askedAt: null,
+      userMsgCreatedAt: new Date(now).toISOString(),
+      text: new AnswerText(read),
+      result: null,
+    };
+    const findGivenUp = (id: number) => {
+      const found = givenUp[dialog[id - 1] ?? ""];
+      return found && { isInWork: found.isInWork, text: new AnswerText(found.read) };
+    };
+    expect(findIn(messages, answer, findGivenUp)?.content).toBe(clear);
+    if (!clear) expect(findUnclear(messages, answer, findGivenUp)?.content).toBe(unclear);
+  },
+);
