@@ -111,20 +111,26 @@ test("whoever has only keys waits in the field, finds the stop next to it, and h
   expect(await field().inputValue()).toBe("");
 });
 
-test("a question that did not reach the server comes back to the field, and stands once when it is asked again", async () => {
-  running.service.switches.push({ match: "POST", status: 503 });
-  await ask("А по качеству?");
-  await expect.poll(() => field().inputValue(), { timeout: 40_000 }).toBe("А по качеству?");
-  await page.getByRole("alert").waitFor();
+test.each([
+  { refused: "POST", what: "did not reach the server" },
+  { refused: "/query/queued", what: "the server would not work at" },
+])(
+  "a question that $what comes back to the field, and stands once when it is asked again",
+  async (situation) => {
+    running.service.switches.push({ match: situation.refused, status: 503 });
+    await ask("А по качеству?");
+    await expect.poll(() => field().inputValue(), { timeout: 40_000 }).toBe("А по качеству?");
+    await page.getByRole("alert").waitFor();
 
-  running.service.switches.length = 0;
-  running.group.scripts.push((job) => {
-    job.send({ type: "done", answer: job.store("Семь дней").content });
-  });
-  await field().press("Enter");
-  await expect.poll(async () => (await messages()).slice(2)).toEqual(["А по качеству?", "Семь дней"]);
-  expect(dialog.messages.map(({ content }) => content).slice(2)).toEqual(["А по качеству?", "Семь дней"]);
-});
+    running.service.switches.length = 0;
+    running.group.scripts.push((job) => {
+      job.send({ type: "done", answer: job.store("Семь дней").content });
+    });
+    await field().press("Enter");
+    await expect.poll(async () => (await messages()).slice(2)).toEqual(["А по качеству?", "Семь дней"]);
+    expect(dialog.messages.map(({ content }) => content).slice(2)).toEqual(["А по качеству?", "Семь дней"]);
+  },
+);
 
 test("a lost question waits in its dialog for whoever has left that, or closed the window", async () => {
   const { service, group } = running;
