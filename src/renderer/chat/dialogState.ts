@@ -165,7 +165,7 @@ function addQuestion(
 ): DialogState["messages"] {
   const isSame = (old: ShownMessage) =>
     old.id === undefined ? old.role === "user" && old.content === content : old.id === id;
-  const asked = { role: "user", content, ...messages?.find(isSame), ...(id !== null && { id }) } as const;
+  const asked = { role: "user", content, ...messages?.find(isSame), id: id ?? undefined } as const;
   return messages && [...messages.filter((old) => !isSame(old)), asked];
 }
 

@@ -583,6 +583,7 @@ test("behind a stopped question the first answer ends the wait, and the next one
       job.cut();
       job.store(STOCK);
       await expect.poll(kinds).toContain("done");
+      await expect.poll(kinds).toContain("messages-changed");
       job.store(ANSWER);
     },
   );
@@ -668,13 +669,14 @@ test("an analysis of a document without text ends at once", async () => {
 
 test("an answer that a pull brings before it ends stands here once; one like an older one is an answer", async () => {
   const { startDialog, chatFlow } = await startAssistant();
-  const { group, send, kinds, rowsHere } = await startDialog();
+  const { group, dialog, send, kinds, rowsHere } = await startDialog();
   const count = (kind: string) => kinds().filter((other) => other === kind).length;
   for (const [index, end] of ["done", "done", "stopped"].entries()) {
     const { promise: pulled, resolve: notePull } = Promise.withResolvers<void>();
     group.scripts.push(async (job) => {
       tell(job, ANSWER);
       job.store(ANSWER);
+      addMessage(group, dialog, { role: "user", content: "А на складе?" });
       await pulled;
       if (end === "done") job.send({ type: "done", answer: ANSWER });
     });
@@ -685,5 +687,6 @@ test("an answer that a pull brings before it ends stands here once; one like an 
     notePull();
     await expect.poll(() => count("done") + count("stopped")).toBe(index + 1);
   }
-  expect(await rowsHere()).toEqual([QUESTION, ANSWER, QUESTION, ANSWER, QUESTION, ANSWER]);
+  const each = [QUESTION, ANSWER, "А на складе?"];
+  expect(await rowsHere()).toEqual([...each, ...each, ...each]);
 });
