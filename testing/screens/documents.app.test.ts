@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { addDocument } from "../service/documents.ts";
 import { findAccessFaults } from "../startPages.ts";
 import { startSignedIn } from "../startSignedIn.ts";
 
@@ -76,4 +77,20 @@ test("the list follows the server's work by itself", async () => {
   await rows().getByText("Анализируем документ…").waitFor();
   document.jobs = [];
   await page.getByText("1 в обработке").waitFor({ state: "detached" });
+});
+
+test("a program does not look like a PDF, and the server keeps the title that it has", async () => {
+  const title = "Счёт 418 \u202efdp.exe";
+  const file = { filename: title, type: "application/octet-stream", bytes: Buffer.from("MZ") };
+  const document = addDocument(running.group, { title, graph_indexed: true }, file, null);
+  await button("Обновить список").click();
+  await expect.poll(names).toContain("Счёт 418 fdp.exe");
+  await rows().getByText("Счёт 418").click();
+  await expect.poll(() => page.title()).toContain("Счёт 418 fdp.exe");
+
+  await button("Изменить").click();
+  expect(await page.getByLabel("Заголовок *").inputValue()).toBe(title);
+  await page.getByLabel("Описание").fill("Пришло по почте");
+  await button("Сохранить").click();
+  await expect.poll(() => document).toMatchObject({ title, description: "Пришло по почте" });
 });

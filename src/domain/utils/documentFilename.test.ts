@@ -18,6 +18,7 @@ test.each([
   ["раз\tдва\u0007\n три", "djvu", "раз два три.djvu"],
   ["План.DWG", ".dwg", "План.dwg"],
   ["План", "c++", "План.bin"],
+  ["Счёт 418 \u202efdp.exe\u202c", "exe", "Счёт 418 fdp.exe"],
 ])("the title %j of format %s names the file %j", (title, format, name) => {
   expect(sanitizeDocumentFilename(title, format)).toBe(name);
 });
@@ -25,6 +26,7 @@ test.each([
 test.each([
   ["Скан.JPEG", "Скан.jpg"],
   ["setup.Exe", "setup.Exe"],
+  ["Счёт \u202efdp.exe\u202c", "Счёт fdp.exe"],
   [".profile", "profile"],
   ["NUL", "_NUL"],
   [null, "Документ"],
@@ -56,6 +58,7 @@ test.each([
   [{ filename: "Отчёт.DOCX", filepath: "a/b.pdf" }, "docx"],
   [{ filename: "README", filepath: "a/b.pdf" }, null],
   [{ filename: null, filepath: "a/b.pdf" }, "pdf"],
+  [{ filename: "Счёт \u202efdp.exe\u202c" }, "exe"],
   [{ filename: "Скан", local_file_uri: "file:///x/Скан.PDF" }, "pdf"],
   [null, null],
 ])("the format of %j is %s", (row, format) => {

@@ -1,4 +1,5 @@
 import { extForFormat, stripDocumentExtTail } from "./documentFormat.ts";
+import { withoutDirectionMarks } from "./withoutDirectionMarks.ts";
 
 /** What the file systems of today take. */
 const MAX_NAME_BYTES = 255;
@@ -15,8 +16,9 @@ export function sanitizeDocumentFilename(title: string | null | undefined, forma
 
 /** The same for a name that came from a server. */
 export function sanitizeFilenameWithExt(filename: string | null | undefined) {
-  const [, base, extension] = /^(.+)\.([a-z0-9]{1,8})$/is.exec((filename ?? "").trim()) ?? [];
-  return sanitizeBaseWithExt(base ?? filename, extForFormat(extension) ?? extension);
+  const name = withoutDirectionMarks(filename ?? "").trim();
+  const [, base, extension] = /^(.+)\.([a-z0-9]{1,8})$/is.exec(name) ?? [];
+  return sanitizeBaseWithExt(base ?? name, extForFormat(extension) ?? extension);
 }
 
 export function sanitizeBaseWithExt(base: string | null | undefined, extension = "") {

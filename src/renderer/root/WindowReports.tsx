@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { withoutDirectionMarks } from "../../domain/utils/withoutDirectionMarks.ts";
 import { reportActiveGroup, reportTabsState, setWindowGroup } from "../lib/desktopBridge.ts";
 import { tabLabel } from "../tabs/labels.ts";
 import { tabRefs } from "../tabs/model.ts";
@@ -28,7 +29,7 @@ export function WindowReports({ workspace }: { workspace: Workspace }) {
     .filter(Boolean)
     .join(" — ");
   useEffect(() => {
-    document.title = title;
+    document.title = withoutDirectionMarks(title);
   }, [title]);
 
   return null;

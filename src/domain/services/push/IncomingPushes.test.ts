@@ -56,7 +56,7 @@ test("a card has the subject above the message, and what stands for them where t
       subject: " Отчёт ",
     },
     { body: { message: "Ответ готов" }, subject: "" },
-    { body: { title: "Отчёт" }, subject: "" },
+    { body: { title: "Счёт \u202efdp.exe" }, subject: "" },
   ].map((message) => incoming.handle(message));
   expect(await Promise.all(cards)).toMatchObject([
     {
@@ -73,7 +73,7 @@ test("a card has the subject above the message, and what stands for them where t
       },
     },
     { notification: { title: "Korvan", body: "Ответ готов", deeplinkUrl: null } },
-    { notification: { title: "Korvan", body: "Отчёт" } },
+    { notification: { title: "Korvan", body: "Счёт fdp.exe" } },
   ]);
 });
 

@@ -59,7 +59,7 @@ test("plain files are renamed where it is certain whose they are, and none is lo
     ["2027/scan.pdf", "1"],
     ["copy.pdf", "2"],
     ["copy.pdf", "3"],
-    ["other.txt", "4"],
+    ["txt\u202e.exe", "4"],
   ]);
   const documents = [
     document(1, "Акт", "scan.pdf"),
@@ -70,7 +70,7 @@ test("plain files are renamed where it is certain whose they are, and none is lo
     ["Акт.pdf", "1"],
     ["copy.pdf", "2"],
     ["copy (2).pdf", "3"],
-    ["other.txt", "4"],
+    ["txt.exe", "4"],
   ]);
   expect(() => nameExportedFiles(archive, documents.slice(1))).toThrow("нет документов с титулами");
 });

@@ -2,6 +2,7 @@ import { extname, posix } from "node:path";
 import { ensureUniqueFilename, sanitizeDocumentFilename } from "../../utils/documentFilename.ts";
 import { documentFormatOf } from "../../utils/documentFormat.ts";
 import { isDocumentEntry, MANIFEST } from "../../utils/exportArchive.ts";
+import { withoutDirectionMarks } from "../../utils/withoutDirectionMarks.ts";
 import { listZipFiles } from "./unzip.ts";
 import { writeZipEntries } from "./writeZipEntries.ts";
 
@@ -90,7 +91,7 @@ function titleName(document: ExportedDocument, otherwise: string) {
 }
 
 function takeName(taken: Set<string>, wanted: string) {
-  const name = ensureUniqueFilename(wanted, taken);
+  const name = ensureUniqueFilename(withoutDirectionMarks(wanted), taken);
   taken.add(name);
   return name;
 }

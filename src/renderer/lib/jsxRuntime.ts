@@ -1,0 +1,41 @@
+import type { ElementType, Key } from "react";
+import * as react from "react/jsx-runtime";
+import { withoutDirectionMarks } from "../../domain/utils/withoutDirectionMarks.ts";
+
+export type { JSX } from "react";
+export { Fragment } from "react/jsx-runtime";
+
+type Props = { children?: unknown; title?: unknown; "aria-label"?: unknown };
+
+/**
+ * The compiler calls this for every element that a screen draws, so no screen has to think of the marks in the names that
+ * it shows. What stands in a field is its `value`, and goes back to the server as it came.
+ */
+export function jsx(type: ElementType, props: Props, key?: Key) {
+  return react.jsx(type, readable(type, props), key);
+}
+
+/** For children that stand side by side in the source, and need no keys. */
+export function jsxs(type: ElementType, props: Props, key?: Key) {
+  return react.jsxs(type, readable(type, props), key);
+}
+
+/** What the server for developers calls instead of both. */
+export function jsxDEV(type: ElementType, props: Props, key: Key | undefined, isStatic: boolean) {
+  return (isStatic ? jsxs : jsx)(type, props, key);
+}
+
+/** Changes the properties themselves, which the compiler makes anew for each call. */
+function readable(type: ElementType, props: Props) {
+  if (props.children) props.children = clean(props.children);
+  // A component may save its title; in the end it gives an element what is to be seen.
+  if (typeof type !== "string") return props;
+  if (props.title) props.title = clean(props.title);
+  if (props["aria-label"]) props["aria-label"] = clean(props["aria-label"]);
+  return props;
+}
+
+function clean(value: unknown): unknown {
+  if (typeof value === "string") return withoutDirectionMarks(value);
+  return Array.isArray(value) ? value.map(clean) : value;
+}
