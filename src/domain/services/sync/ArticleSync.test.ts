@@ -54,10 +54,11 @@ test("what the user writes reaches the server with those tags that it knows", as
 test.each([
   { written: "", stored: null },
   { written: "До пятницы.\r\nДля всех \n", stored: "До пятницы.\nДля всех" },
+  { written: "До пятницы", stored: "До пятницы", isUpdated: true },
 ])(
-  "an article whose create was never answered is there once, stored as $stored",
-  async ({ written, stored }) => {
-    const { articles, articleSync, group, service } = await startPulled();
+  "an article whose create was never answered is there once, stored as $stored, updated meanwhile: $isUpdated",
+  async ({ written, stored, isUpdated = false }) => {
+    const { articles, articleSync, db, group, service } = await startPulled();
     const count = group.articles.length;
     // The date of this computer is far ahead.
     group.clockAheadMs = -3 * 24 * 60 * 60 * 1000;
@@ -65,6 +66,9 @@ test.each([
     service.switches.push({ match: "POST", times: 1, fault: "drop-in-header" });
     await expect(articleSync.push()).rejects.toMatchObject({ name: "NetworkError" });
     Object.assign(group.articles.at(-1) ?? {}, { content: stored });
+    // The build before has known rows by other digests.
+    if (isUpdated)
+      await db.runAsync("UPDATE entity_sync_map SET uuid = 'old 1' WHERE entity_type = 'article sent'");
 
     await articleSync.push();
     expect(group.articles).toHaveLength(count + 1);

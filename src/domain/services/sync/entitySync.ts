@@ -62,6 +62,7 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
   }
 
   async function pull() {
+    await renewDigests();
     const sent = await syncMap.getUnanswered(type);
 
     async function store(serverRow: FromServer) {
@@ -77,6 +78,15 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
     if (missing) await syncMap.cleanupOrphans(type);
     await syncMap.forgetSent(type, sent);
     return { pulled };
+  }
+
+  /** Another build may have made them in another way. A row that wasn't touched since still says what was sent. */
+  async function renewDigests() {
+    for (const sent of await syncMap.getUnanswered(type)) {
+      const row = await rows.getById(sent.id);
+      if (row?.updated_at !== sent.updated_at) continue;
+      await syncMap.noteSent(type, { ...sent, digest: contentDigest(type, row) });
+    }
   }
 
   /** The new row from here that the server lists, of which no answer has told. Null for one that is here already. */
