@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { startCommands } from "../../testing/startCommands.ts";
 
@@ -84,6 +85,22 @@ test("a slow server is waited for, so that a colleague's text is not replaced; o
   change({ title: "Новее" });
   answerAfter(2000);
   expect(await save({ title: "Моё название" }, row)).toMatchObject({ unseen: { title: "Новее" } });
+});
+
+test("a form shows a colleague's text also in a row that waits to be sent and was touched since", async () => {
+  const { articles, withWindowGroup, row, onServer, save } = await startEditing("article");
+  const inSales = <Result>(task: () => Promise<Result>) => withWindowGroup("sales", task);
+  await inSales(() => articles.update(row.id, { title: "Без связи" }));
+  await setTimeout(5);
+  const theirs = { title: "Название коллеги", content: "Правка коллеги" };
+  Object.assign(onServer, theirs, { updated_at: new Date().toISOString() });
+  await setTimeout(5);
+  await inSales(() => articles.update(row.id, { status: "archived" }));
+
+  const seen = await inSales(() => articles.getById(row.id));
+  const answer = await save({ title: "Моё название", description: "Мой текст" }, seen ?? {});
+  expect(answer).toMatchObject({ unseen: { title: theirs.title, description: theirs.content } });
+  expect(onServer).toMatchObject(theirs);
 });
 
 test("a server that doesn't answer holds a save up only for a moment", async () => {

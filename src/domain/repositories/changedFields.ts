@@ -1,44 +1,113 @@
 import { createHash } from "node:crypto";
 import type { SQLiteDatabase } from "../../platform/SQLite.ts";
+import { changedAtMs } from "../utils/compareByUpdatedAt.ts";
 import { plainValue } from "../utils/plainValue.ts";
-import type { SyncedRow } from "./syncedRows.ts";
+import type { RowVersion, SyncedRow } from "./syncedRows.ts";
+
+/** A value that the user has replaced, as its mark, and when he did. */
+type Replaced = { mark: string; atMs: number };
+
+/** By the names of the fields that were changed here and not sent yet: what was replaced in each, the last at the end. */
+export type Changes = Map<string, Replaced[]>;
+
+type Unsent = {
+  /** The date of the server's row that was taken last; 0 when nobody knows. */
+  takenMs: number;
+  changes: Changes;
+};
+
+type Note = {
+  /** What stood there first. Earlier versions of the application write and read nothing else. */
+  fields: Record<string, string>;
+  replaced?: Record<string, Replaced[]>;
+  takenMs?: number;
+};
+
+type Sides = {
+  changes: Changes;
+  here: object;
+  /** A value that is undefined was not told. */
+  server: object;
+  serverMs: number;
+  /** The date of the row to which the server answers. Without it the server only lists its own. */
+  sentMs?: number;
+};
 
 /**
- * Remembers what was changed of the rows of one table since they were as on the server, and what stood there before. It
- * lies beside the ids of the rows, under a type of its own.
+ * The changes that stay when the server's row comes; all its other fields are right. Of two texts of a field the later one
+ * stays, but what the user has replaced is older than what he wrote, whatever the clocks say.
  */
-export function changedFields(table: string) {
-  const type = `${table} changed`;
+export function changesThatStay({ changes, here, server, serverMs, sentMs = 0 }: Sides): Changes {
+  const [own, theirs] = [new Map(Object.entries(here)), new Map(Object.entries(server))];
+  const staying: Changes = new Map();
+  for (const [name, all] of changes) {
+    const replaced = all.filter(({ atMs }) => atMs > sentMs);
+    const last = replaced.at(-1);
+    // The answer tells what became of it.
+    if (!last) continue;
+    const mark = markOf(theirs.get(name));
+    const isKnown = theirs.get(name) === undefined || replaced.some((earlier) => earlier.mark === mark);
+    // What was written after the row was sent is later than the answer, too.
+    const isLater = sentMs > 0 || last.atMs > serverMs;
+    if (isKnown) staying.set(name, replaced);
+    else if (isLater && mark !== markOf(own.get(name))) staying.set(name, [...replaced, { ...last, mark }]);
+  }
+  return staying;
+}
 
-  /** The names with the marks of their old values. Null when nobody knows. */
-  async function get(db: SQLiteDatabase, id: number): Promise<Map<string, string> | null> {
-    const note = await db.getFirstAsync<{ uuid: string }>(
-      "SELECT uuid FROM entity_sync_map WHERE entity_type = ? AND local_id = ?",
-      [type, id],
+/** Remembers what was changed of the rows of one table. It lies beside the ids of the rows, under a type of its own. */
+export function changedFields(table: string, fields: readonly string[]) {
+  const type = `${table} changed`;
+  const unknown = Object.fromEntries(fields.map((name) => [name, UNKNOWN]));
+
+  async function get(db: SQLiteDatabase, row: RowVersion): Promise<Unsent> {
+    const atMs = changedAtMs(row);
+    if (row.sync_state !== "pending_push") return { takenMs: atMs, changes: new Map() };
+    // Some earlier versions change rows and leave the notes beside them as they are, others give them no date.
+    const stored = await db.getFirstAsync<{ note: string }>(
+      `SELECT uuid AS note FROM entity_sync_map WHERE entity_type = ? AND local_id = ?
+       AND last_synced_at IN ('', (SELECT updated_at FROM ${table} WHERE id = local_id))`,
+      [type, row.id],
     );
-    return note && new Map(Object.entries(JSON.parse(note.uuid).fields));
+    const note: Note = stored ? JSON.parse(stored.note) : { fields: unknown };
+    const { replaced = {}, takenMs = 0 } = note;
+    const changes: Changes = new Map();
+    for (const [name, mark] of Object.entries(note.fields))
+      changes.set(name, replaced[name] ?? [{ mark, atMs }]);
+    return { takenMs, changes };
+  }
+
+  /** For a row as it is stored with these changes. */
+  async function set(
+    db: SQLiteDatabase,
+    { id, updated_at }: Pick<RowVersion, "id" | "updated_at">,
+    { takenMs, changes }: Unsent,
+  ) {
+    const fields = Object.fromEntries([...changes].map(([name, [first]]) => [name, first?.mark ?? UNKNOWN]));
+    const note: Note = { fields, replaced: Object.fromEntries(changes), takenMs };
+    await db.runAsync(
+      `INSERT INTO entity_sync_map (entity_type, local_id, server_id, uuid, last_synced_at)
+       VALUES (?, ?, 0, ?, ?)
+       ON CONFLICT (entity_type, local_id) DO UPDATE SET (uuid, last_synced_at) = (excluded.uuid, excluded.last_synced_at)
+       WHERE (uuid, last_synced_at) IS NOT (excluded.uuid, excluded.last_synced_at)`,
+      // The column takes no text twice.
+      [type, id, JSON.stringify({ id, ...note }), updated_at],
+    );
   }
 
   return {
     get,
+    set,
 
-    /** For a row as it was before. */
-    async note(db: SQLiteDatabase, row: SyncedRow, names: string[]) {
-      const { id, sync_state } = row;
-      const earlier = sync_state === "synced" ? new Map<string, string>() : await get(db, id);
-      // A new row, or one that an earlier version of the application has changed.
-      if (!earlier) return;
+    /** For a row as it was before, and the date of its change. */
+    async add(db: SQLiteDatabase, row: SyncedRow, names: string[], updated_at: string) {
+      const { takenMs, changes } = await get(db, row);
       const old = new Map<string, unknown>(Object.entries(row));
-      const fields = {
-        ...Object.fromEntries(names.map((name) => [name, markOf(old.get(name))])),
-        ...Object.fromEntries(earlier),
-      };
-      await db.runAsync(
-        `INSERT OR REPLACE INTO entity_sync_map (entity_type, local_id, server_id, uuid, last_synced_at)
-         VALUES (?, ?, 0, ?, '')`,
-        // The column takes no text twice.
-        [type, id, JSON.stringify({ id, fields })],
-      );
+      for (const name of names) {
+        const replaced = { mark: markOf(old.get(name)), atMs: changedAtMs({ updated_at }) };
+        changes.set(name, [...(changes.get(name) ?? []), replaced]);
+      }
+      await set(db, { id: row.id, updated_at }, { takenMs, changes });
     },
 
     async forget(db: SQLiteDatabase, id: number) {
@@ -47,8 +116,11 @@ export function changedFields(table: string) {
   };
 }
 
+/** In place of a mark: nobody knows what was replaced. */
+const UNKNOWN = "";
+
 /** Tells one value from another. */
-export const markOf = (value: unknown) =>
+const markOf = (value: unknown) =>
   createHash("sha256")
     .update(String(plainValue(value)))
     .digest("base64url")

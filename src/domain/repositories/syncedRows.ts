@@ -3,7 +3,7 @@ import { insertRow } from "../db/insertRow.ts";
 import type { OpenDb } from "../db/OpenDb.ts";
 import { updateRow } from "../db/updateRow.ts";
 import { changedAtMs } from "../utils/compareByUpdatedAt.ts";
-import { changedFields, markOf } from "./changedFields.ts";
+import { type Changes, changedFields, changesThatStay } from "./changedFields.ts";
 
 /** The columns of every table whose rows the server has, too. */
 export type SyncedRow = {
@@ -56,7 +56,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
   openDb: OpenDb,
   { name: table, rowName, fields, fromServer, dependents }: Table<FromServer>,
 ) {
-  const changed = changedFields(table);
+  const changed = changedFields(table, fields);
 
   async function change<Result>(task: (db: SQLiteDatabase) => Promise<Result>) {
     const db = await openDb();
@@ -94,6 +94,14 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
     for (const other of others) await remove(db, other.id);
   }
 
+  /** For a row that has just become as on the server, but for these changes. */
+  async function keepUnsent(db: SQLiteDatabase, before: RowVersion, serverRow: ServerRow, changes: Changes) {
+    const takenMs = changedAtMs(serverRow);
+    const updated_at = new Date(Math.max(changedAtMs(before), takenMs)).toISOString();
+    await updateRow(db, table, before.id, { updated_at, sync_state: "pending_push" });
+    await changed.set(db, { id: before.id, updated_at }, { takenMs, changes });
+  }
+
   async function findVersion({ uuid, id }: ServerRow) {
     const db = await openDb();
     // Earlier versions stored some rows without their uuid.
@@ -127,14 +135,20 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
 
     getPendingDelete: () => inState("pending_delete"),
 
-    /** What must not be sent before the server's list was read. */
+    /** What must not be sent before the server's list was read. A row waits since its first change, not its last. */
     async getLongUnsent() {
       const db = await openDb();
       const unsent = await db.getAllAsync<RowVersion>(
         `SELECT id, updated_at, sync_state FROM ${table} WHERE sync_state IN ('pending_push', 'pending_delete')`,
       );
-      // The clock may have been set back since.
-      return unsent.filter((row) => Math.abs(Date.now() - changedAtMs(row)) > LONG_UNSENT_MS);
+      const waiting: RowVersion[] = [];
+      for (const row of unsent) {
+        const { changes } = await changed.get(db, row);
+        const firstMs = Math.min(changedAtMs(row), ...[...changes.values()].flat().map(({ atMs }) => atMs));
+        // The clock may have been set back since.
+        if (Math.abs(Date.now() - firstMs) > LONG_UNSENT_MS) waiting.push(row);
+      }
+      return waiting;
     },
 
     async getSyncedIds() {
@@ -175,29 +189,42 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
           ([field, value]) => fields.includes(field) && value !== undefined,
         );
         const values: Columns = Object.fromEntries(given);
-        await changed.note(db, row, Object.keys(values));
-        await updateRow(db, table, id, { ...values, updated_at: laterThan(row), sync_state: "pending_push" });
+        const updated_at = laterThan(row);
+        await changed.add(db, row, Object.keys(values), updated_at);
+        await updateRow(db, table, id, { ...values, updated_at, sync_state: "pending_push" });
         return { ...row, ...values };
       });
     },
 
     /** The part of a row that has to be sent: the rest may be older here than what others have written. */
     async getChanges(row: Row) {
-      const known = await changed.get(await openDb(), row.id);
-      const isSent = (name: string) => (known?.size ? known.has(name) : fields.includes(name));
-      return Object.fromEntries(Object.entries(row).filter(([name]) => isSent(name))) as Partial<Row>;
+      const { changes } = await changed.get(await openDb(), row);
+      return Object.fromEntries(Object.entries(row).filter(([name]) => changes.has(name))) as Partial<Row>;
     },
 
-    /** What was changed here of an unsent row and is on the server as it was before: others have changed only the rest. */
-    async getUndisputed(id: number, serverRow: FromServer) {
+    /** Whether the server's row tells nothing new. What an unsent row has taken last is no news to it. */
+    async isOutdated(serverRow: ServerRow, version: RowVersion) {
+      const { takenMs } = await changed.get(await openDb(), version);
+      const serverMs = changedAtMs(serverRow);
+      return version.sync_state === "pending_push" ? serverMs <= takenMs : serverMs < takenMs;
+    },
+
+    /** What stays as it is here when the server lists a row, or answers to it as it was `sent`. */
+    async getStaying(
+      serverRow: FromServer,
+      version: RowVersion,
+      sent?: Pick<RowVersion, "updated_at">,
+    ): Promise<Changes> {
       const db = await openDb();
-      const known = await changed.get(db, id);
-      const there = new Map(Object.entries(fromServer(serverRow)));
-      const isUndisputed = ([name]: [string, unknown]) =>
-        known?.has(name) && (there.get(name) === undefined || markOf(there.get(name)) === known.get(name));
-      return Object.fromEntries(
-        Object.entries((await first(db, id)) ?? {}).filter(isUndisputed),
-      ) as Partial<Row>;
+      const { changes } = await changed.get(db, version);
+      if (changes.size === 0) return changes;
+      return changesThatStay({
+        changes,
+        here: (await first<object>(db, version.id)) ?? {},
+        server: fromServer(serverRow),
+        serverMs: changedAtMs(serverRow),
+        sentMs: changedAtMs(sent),
+      });
     },
 
     /** Marks the row for deletion on the server. One that never got there is gone at once. */
@@ -252,20 +279,23 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
     },
 
     /**
-     * Stores the server's row whatever is here; who wins is the caller's decision. A row that says the same already is
-     * not written. Answers its local id.
+     * Stores the server's row whatever is here, but for the changes that stay; who wins is the caller's decision. A row
+     * that says the same already is not written. Answers its local id.
      */
-    async upsertFromServer(serverRow: FromServer): Promise<number> {
+    async upsertFromServer(serverRow: FromServer, staying: Changes = new Map()): Promise<number> {
       const { uuid, id: server_id, created, updated_at } = serverRow;
       const now = new Date().toISOString();
       const facts = { uuid, server_id, updated_at: updated_at || now, sync_state: "synced" };
-      const told = Object.entries(fromServer(serverRow)).filter(([, value]) => value !== undefined);
+      const told = Object.entries(fromServer(serverRow)).filter(
+        ([name, value]) => value !== undefined && !staying.has(name),
+      );
       const row = { ...Object.fromEntries(told), ...facts };
       return change(async (db) => {
         const known = await findVersion(serverRow);
         await removeOthers(db, known?.id ?? 0, serverRow);
         if (known) {
           await updateRow(db, table, known.id, { ...row, deleted_at: null });
+          if (staying.size > 0) await keepUnsent(db, known, serverRow, staying);
           return known.id;
         }
         const { lastInsertRowId } = await insertRow(db, table, { ...row, created_at: created || now });

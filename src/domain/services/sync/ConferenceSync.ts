@@ -1,4 +1,5 @@
 import type { ConferenceRepository, ConferenceRow } from "../../repositories/ConferenceRepository.ts";
+import type { Changes } from "../../repositories/changedFields.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { idsInJson } from "../../utils/listInJson.ts";
 import type { ConferenceFields, ServiceConference } from "../client/conferences.ts";
@@ -27,8 +28,8 @@ export function createConferenceSync({ conferences, client, ...needs }: Needs) {
     tagLinks: { links: conferences, addTags, removeTag: client.removeConferenceTag },
   });
 
-  async function upsertFromServer(conference: ServiceConference) {
-    const id = await conferences.upsertFromServer(conference);
+  async function upsertFromServer(conference: ServiceConference, staying?: Changes) {
+    const id = await conferences.upsertFromServer(conference, staying);
     await storeRecordings(id, conference);
     return id;
   }

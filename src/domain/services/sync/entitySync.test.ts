@@ -5,6 +5,8 @@ import { addDocument } from "../../../../testing/service/documents.ts";
 import { type Group, timeOfChange } from "../../../../testing/service/Group.ts";
 import { addTag } from "../../../../testing/service/tags.ts";
 import { startSync } from "../../../../testing/startSync.ts";
+import { updateRow } from "../../db/updateRow.ts";
+import { notePerhapsSent } from "./notePerhapsSent.ts";
 
 type Kind = "tags" | "articles" | "documents" | "conferences";
 type ServerRow = { id: number; uuid: string; name?: string; title?: string };
@@ -50,7 +52,7 @@ async function startPulled(kind: Kind) {
     return row;
   };
   return {
-    ...{ group, service, db, goToDay, pull, push, onServer },
+    ...{ ...sync, group, service, db, goToDay, pull, push, onServer },
     change: async (title: string, newTitle: string) =>
       rows.update((await rows.getByUuid(onServer(title).uuid))?.id ?? 0, titled(newTitle)),
     remove: async (title: string) => rows.softDelete((await rows.getByUuid(onServer(title).uuid))?.id ?? 0),
@@ -110,6 +112,123 @@ test.each(KINDS)(
     expect(rows).toMatchObject([{ [text]: "На 2027 год" }, { [text]: "На 2027 год" }]);
   },
 );
+
+type Day = {
+  /** What the user writes. */
+  here?: { title?: string; description?: string };
+  /** What a colleague writes. */
+  there?: { title?: string; content?: string };
+  event?: "answer lost" | "list read" | "backup restored" | "version before";
+};
+
+test.each<{ row: string; days: Day[]; clockAheadDays?: number; left: string }>([
+  {
+    row: "touched before and after a colleague",
+    days: [{ here: { title: "Моя" } }, { there: { title: "Коллеги" } }, { here: { description: "мой" } }],
+    left: "Коллеги, мой",
+  },
+  {
+    row: "touched again in the same field",
+    days: [{ here: { title: "Моя" } }, { there: { title: "Коллеги" } }, { here: { title: "Снова моя" } }],
+    left: "Снова моя, старый",
+  },
+  {
+    row: "that a colleague has changed after its answer was lost",
+    days: [
+      { here: { title: "Моя" }, event: "answer lost" },
+      { there: { title: "Коллеги" } },
+      { here: { description: "мой" } },
+    ],
+    left: "Коллеги, мой",
+  },
+  {
+    row: "known to have arrived without an answer, whatever the clocks say",
+    days: [
+      { here: { title: "Моя" }, event: "answer lost" },
+      { here: { description: "мой" }, event: "list read" },
+      { there: { title: "Коллеги" } },
+    ],
+    clockAheadDays: -3,
+    left: "Коллеги, мой",
+  },
+  {
+    row: "written again after its answer was lost, with a colleague's text beside it",
+    days: [
+      { here: { title: "Моя" }, event: "answer lost" },
+      { here: { title: "Снова моя" } },
+      { there: { content: "коллеги" } },
+    ],
+    left: "Снова моя, коллеги",
+  },
+  {
+    row: "that waits in a restored backup",
+    days: [
+      { here: { title: "Моя" } },
+      { there: { title: "Коллеги" }, event: "backup restored" },
+      { here: { description: "мой" } },
+    ],
+    left: "Коллеги, мой",
+  },
+  {
+    row: "later than a colleague's title, while he goes on with the text",
+    days: [
+      { there: { title: "Коллеги" } },
+      { here: { title: "Моя" }, event: "list read" },
+      { there: { content: "коллеги" } },
+    ],
+    left: "Моя, коллеги",
+  },
+  {
+    row: "changed by the version before, which knows of no notes",
+    days: [{ here: { title: "Моя" } }, { event: "version before" }],
+    left: "Моя, прежней версии",
+  },
+])("of a row $row each field keeps its later text", async ({ days, clockAheadDays = 0, left }) => {
+  const { group, service, db, articles, goToDay, pull, push } = await startPulled("articles");
+  const [row] = group.articles;
+  if (!row) throw new Error("No article");
+  Object.assign(row, { content: "старый", updated_at: timeOfChange(group) });
+  await pull();
+  const { id = 0 } = (await articles.getByUuid(row.uuid)) ?? {};
+  group.clockAheadMs = clockAheadDays * DAY_MS;
+
+  for (const [day, { here, there, event }] of days.entries()) {
+    goToDay(day + 1);
+    if (here) await articles.update(id, here);
+    if (there) Object.assign(row, there, { updated_at: timeOfChange(group) });
+    if (event === "list read") await pull();
+    if (event === "backup restored") await notePerhapsSent(db);
+    if (event === "answer lost") {
+      service.switches.push({ match: "PATCH", times: 1, fault: "drop-in-header" });
+      await expect(push()).rejects.toMatchObject({ name: "NetworkError" });
+    }
+    if (event === "version before") {
+      const change = { description: "прежней версии", updated_at: new Date().toISOString() };
+      await updateRow(db, "articles", id, change);
+    }
+  }
+  await push();
+  expect(row).toMatchObject({ title: left.split(", ")[0], content: left.split(", ")[1] });
+  expect(await articles.getById(id)).toMatchObject({
+    title: row.title,
+    description: left.split(", ")[1],
+    sync_state: "synced",
+  });
+});
+
+test("a list that is older than what was taken since changes nothing in a row that waits", async () => {
+  const { group, articles, articleSync, goToDay, pull, change } = await startPulled("articles");
+  const [row] = group.articles;
+  if (!row) throw new Error("No article");
+  const old = { ...row };
+  await change("Смета", "Смета моя");
+  goToDay(1);
+  Object.assign(row, { content: "На 2027 год", updated_at: timeOfChange(group) });
+  await pull();
+  await articleSync.applyServerRow(old);
+  const both = { title: "Смета моя", description: "На 2027 год", sync_state: "pending_push" };
+  expect(await articles.getByUuid(row.uuid)).toMatchObject(both);
+});
 
 test.each(KINDS)("%s whose ids a restored server has given to others are not sent, and go", async (kind) => {
   const { group, goToDay, push, change, remove, onServer, titles } = await startPulled(kind);

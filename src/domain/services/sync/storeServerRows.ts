@@ -1,6 +1,6 @@
+import type { Changes } from "../../repositories/changedFields.ts";
 import type { EntitySyncMapRepository, MappedType } from "../../repositories/EntitySyncMapRepository.ts";
 import type { RowVersion, ServerRow, SyncedRow, SyncedRows } from "../../repositories/syncedRows.ts";
-import { compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
 import { contentDigest } from "./contentDigest.ts";
 import type { Outcome } from "./pullList.ts";
 
@@ -16,10 +16,9 @@ type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
     | "findVersion"
     | "upsertFromServer"
     | "removeOthers"
-    | "markSynced"
     | "markSentBefore"
-    | "getUndisputed"
-    | "update"
+    | "isOutdated"
+    | "getStaying"
     | "softDelete"
   >;
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
@@ -32,33 +31,31 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
 ) {
   const { type, syncMap, rows, takeServerFields, tombstones } = needs;
 
-  /**
-   * For a row that the server lists: the side that changed it last wins, but for what the other has changed alone. Null
-   * for one that was deleted meanwhile.
-   */
+  /** For a row that the server lists: of each field the later text stays. Null for one that was deleted meanwhile. */
   async function storeListed(serverRow: FromServer): Promise<Outcome | null> {
     if (tombstones?.has(serverRow)) return null;
     // Without a uuid, nothing would tell the next time that the row is here already.
     if (!serverRow.uuid) return "skipped";
     const version = await rows.findVersion(serverRow);
-    if (version && compareByUpdatedAt(version, serverRow) === "local") {
+    if (!version) {
+      await store(serverRow);
+      return "new";
+    }
+    if (await rows.isOutdated(serverRow, version)) {
       await rows.removeOthers(version.id, serverRow);
       await syncMap.setMapping(type, version.id, serverRow.id, serverRow.uuid);
       await takeServerFields?.(version.id, serverRow);
       return "skipped";
     }
-    const unanswered = version && version.sync_state !== "synced" ? await syncMap.getUnanswered(type) : [];
-    const sent = unanswered.find(({ id }) => id === version?.id);
+    const unanswered = version.sync_state === "pending_delete" ? await syncMap.getUnanswered(type) : [];
+    const sent = unanswered.find(({ id }) => id === version.id);
     if (sent && sent.digest === contentDigest(type, serverRow)) {
-      // The server dates what came from here by its own clock, which doesn't make it newer than what followed here.
+      // The server dates what came from here by its own clock, which doesn't make it newer than the deletion.
       await storeAnswer(sent, serverRow);
       return "updated";
     }
-    const isUnsent = version?.sync_state === "pending_push";
-    const undisputed = isUnsent ? await rows.getUndisputed(version.id, serverRow) : {};
-    const id = await store(serverRow);
-    if (Object.keys(undisputed).length > 0) await rows.update(id, undisputed);
-    return version ? "updated" : "new";
+    await store(serverRow, await rows.getStaying(serverRow, version));
+    return "updated";
   }
 
   /** For what the server answers to a create or an update. What the user did meanwhile stays, and goes out next time. */
@@ -70,17 +67,16 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
     } else if (!row || row.sync_state === "synced" || (row.uuid && row.uuid !== serverRow.uuid)) {
       // By now its id can be that of another row.
       await storeListed(serverRow);
-    } else if (row.sync_state === "pending_push" && row.updated_at === sent.updated_at) {
-      await rows.markSynced(row.id, serverRow.id, serverRow.uuid);
-      await store(serverRow);
     } else {
+      const staying = await rows.getStaying(serverRow, row, sent);
       await rows.markSentBefore(row.id, serverRow);
-      await syncMap.setMapping(type, row.id, serverRow.id, serverRow.uuid);
+      if (row.sync_state === "pending_push") await store(serverRow, staying);
+      else await syncMap.setMapping(type, row.id, serverRow.id, serverRow.uuid);
     }
   }
 
-  async function store(serverRow: FromServer) {
-    const id = await rows.upsertFromServer(serverRow);
+  async function store(serverRow: FromServer, staying?: Changes) {
+    const id = await rows.upsertFromServer(serverRow, staying);
     await syncMap.setMapping(type, id, serverRow.id, serverRow.uuid);
     return id;
   }
