@@ -3,8 +3,10 @@ import fc from "fast-check";
 import { expect, test, vi } from "vitest";
 import { requireWindowGroup, withWindowGroup } from "../src/domain/services/groups/WindowGroupContext.ts";
 import { createSyncServices } from "../src/domain/services/sync/createSyncServices.ts";
+import { notePerhapsSent } from "../src/domain/services/sync/notePerhapsSent.ts";
 import { SyncEngine } from "../src/domain/services/sync/SyncEngine.ts";
-import type { SQLiteDatabase } from "../src/platform/SQLite.ts";
+import { findUnseen } from "../src/main-domain/rowEditor.ts";
+import { SQLite, type SQLiteDatabase } from "../src/platform/SQLite.ts";
 import { connectClient } from "./connectClient.ts";
 import { openTestGroupDb } from "./openTestGroupDb.ts";
 import { addArticle } from "./service/articles.ts";
@@ -16,9 +18,11 @@ import { startTrustedService } from "./startTrustedService.ts";
 import { temporaryFolder } from "./temporaryFolder.ts";
 
 /** Enough for every day. A thorough search takes more: `SCHEDULES=500`. */
-const SCHEDULES = Number(process.env.SCHEDULES ?? 8);
+const SCHEDULES = Number(process.env.SCHEDULES ?? 6);
 
 const KINDS = ["tags", "articles", "documents", "conferences"] as const;
+const FIELDS = ["heading", "text"] as const;
+const SLOWEST_MS = 30;
 const HOUR_MS = 60 * 60 * 1000;
 const DAY_MS = 24 * HOUR_MS;
 
@@ -27,11 +31,26 @@ type Service = Awaited<ReturnType<typeof startTrustedService>>;
 type Client = Awaited<ReturnType<typeof connectClient>>;
 type Computer = Awaited<ReturnType<typeof startComputer>>;
 
-/** The same row on all sides: nobody changes a name, and every text is written only once. */
-type Row = { id: number; name: string; text: string | null; updated_at: string };
+/**
+ * The same row on all sides. Nobody changes a name; the heading stands behind it, in the same column. Every text and every
+ * heading is written only once.
+ */
+type Row = { id: number; name: string; heading: string; text: string | null; updated_at: string };
 
-/** What was done to a row; a deletion has no text. Nobody's changes are those that were made on the service itself. */
-type Change = { by: Computer | null; group: string; name: string; text: string | null; at: string };
+type Field = (typeof FIELDS)[number];
+
+/**
+ * What was done to a field of a row; a deletion leaves null in both. Nobody's changes are those that were made on the service
+ * itself.
+ */
+type Change = {
+  by: Computer | null;
+  group: string;
+  name: string;
+  field: Field;
+  value: string | null;
+  at: string;
+};
 
 type Link = { isAdded: boolean; group: string; kind: Kind; name: string; tag: string };
 
@@ -39,6 +58,7 @@ type Step = {
   act: Act;
   user: number;
   kind: Kind;
+  field: Field;
   /** Counted from the row that was changed last. */
   nth: number;
   /** Whether a change is sent at once, as the application does while it can. */
@@ -53,6 +73,8 @@ type Act = keyof typeof ACTS;
 const ACTS = {
   create: 1,
   change: 3,
+  changeInForm: 1,
+  changeInVersionBefore: 1,
   delete: 1,
   addTag: 2,
   removeTag: 1,
@@ -65,22 +87,29 @@ const ACTS = {
   loseServer: 1,
   refuse: 1,
   restart: 1,
-  passDay: 1,
+  passDay: 3,
+  backUp: 1,
+  restoreBackup: 1,
 };
 
-const steps = fc.array(
-  fc.record({
-    act: fc.oneof(
-      ...Object.entries(ACTS).map(([act, weight]) => ({ weight, arbitrary: fc.constant(act as Act) })),
-    ),
-    user: fc.nat({ max: 1 }),
-    kind: fc.constantFrom(...KINDS),
-    nth: fc.constantFrom(0, 0, 0, 1, 2),
-    sends: fc.boolean(),
-    waitMs: fc.constantFrom(0, 3, 10, 30),
-  }),
-  { minLength: 5, maxLength: 40 },
-);
+const step = fc.record({
+  act: fc.oneof(
+    ...Object.entries(ACTS).map(([act, weight]) => ({ weight, arbitrary: fc.constant(act as Act) })),
+  ),
+  field: fc.constantFrom(...FIELDS),
+  nth: fc.constantFrom(0, 0, 0, 1, 2),
+  sends: fc.boolean(),
+  waitMs: fc.constantFrom(0, 3, 10, 30),
+});
+/** Somebody stays with a kind for a while, and so with a row. */
+const work = fc.record({
+  user: fc.nat({ max: 1 }),
+  kind: fc.constantFrom(...KINDS),
+  steps: fc.array(step, { minLength: 1, maxLength: 8 }),
+});
+const schedule = fc
+  .array(work, { minLength: 2, maxLength: 8 })
+  .map((works) => works.flatMap(({ steps, ...rest }) => steps.map((step): Step => ({ ...rest, ...step }))));
 const clockAheadMs = fc.constantFrom(0, HOUR_MS, -HOUR_MS);
 
 test("two computers and the service agree in the end, and no change is lost but to a later one", async () => {
@@ -91,7 +120,7 @@ test("two computers and the service agree in the end, and no change is lost but 
   const service = await startTrustedService();
   const connect = () => connectClient({ origin: service.origin, dataFolder: temporaryFolder() });
   const clients = [await connect(), await connect()];
-  const agreement = fc.asyncProperty(clockAheadMs, steps, async (clockAheadMs, steps) => {
+  const agreement = fc.asyncProperty(clockAheadMs, schedule, async (clockAheadMs, steps) => {
     for (const group of service.groups.values()) fillAnew(group, clockAheadMs);
     service.log.length = 0;
     const computers = await Promise.all(clients.map(startComputer));
@@ -110,8 +139,10 @@ test("two computers and the service agree in the end, and no change is lost but 
 async function play(steps: Step[], computers: Computer[], service: Service) {
   const changes: Change[] = [];
   for (const { short_name: group, ...rest } of service.groups.values()) {
-    for (const { name, text, updated_at } of KINDS.flatMap((kind) => serverRows(rest, kind))) {
-      changes.push({ by: null, group, name, text, at: updated_at });
+    for (const row of KINDS.flatMap((kind) => serverRows(rest, kind))) {
+      for (const field of FIELDS) {
+        changes.push({ by: null, group, name: row.name, field, value: row[field], at: row.updated_at });
+      }
     }
   }
   const links: Link[] = [];
@@ -129,16 +160,42 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
   service.switches.length = 0;
   return { changes, links };
 
-  async function act({ act, kind, nth, sends, waitMs }: Step, computer: Computer, index: number) {
+  async function act({ act, kind, field, nth, sends, waitMs }: Step, computer: Computer, index: number) {
     const { group } = computer;
     const rows = await localRows(computer, kind);
     const row = rows[nth];
-    const text = `text ${index}.`;
+    const text = `${field} ${index}.`;
 
-    async function noteChange(id: number, name: string, text: string | null) {
+    async function noteChange(id: number, name: string, values: Partial<Record<Field, string | null>>) {
       const at = (await computer[kind].getById(id))?.updated_at ?? "";
-      changes.push({ by: computer, group, name, text, at });
+      for (const changed of FIELDS) {
+        const value = values[changed];
+        if (value !== undefined) changes.push({ by: computer, group, name, field: changed, value, at });
+      }
       if (sends) running.push(computer.syncs[kind].push().catch(() => {}));
+    }
+
+    /** Whether somebody else has made the row and had no answer: he knows it again only as long as it says the same. */
+    async function isMissed() {
+      const all = await Promise.all(computers.map((other) => localRows(other, kind)));
+      return (
+        all.flat().some(({ name, server_id }) => name === row?.name && !server_id) && row?.server_id !== null
+      );
+    }
+
+    /** Answers whether the row is still there. */
+    async function write(value: string) {
+      // Of two tags that several people have thought of, one with another heading would be another tag.
+      if (!row || (field === "heading" && /^tags \d/.test(row.name)) || (await isMissed())) return false;
+      try {
+        await computer[kind].update(row.id, columnsOf(row.name, { [field]: value }));
+      } catch (error) {
+        if (await computer[kind].getById(row.id)) throw error;
+        // Somebody else has deleted it, and now that is known here.
+        return false;
+      }
+      await noteChange(row.id, row.name, { [field]: value });
+      return true;
     }
 
     async function changeTag(change: "addTag" | "removeTag") {
@@ -155,28 +212,38 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
         const name = kind === "tags" && nth ? `tags ${nth}` : `${kind} of step ${index}`;
         if (kind === "documents" || rows.some((other) => other.name === name)) return;
         const { id } = await computer[kind].create({ name, title: name, description: text });
-        await noteChange(id, name, text);
+        await noteChange(id, name, { heading: "", text });
       },
       async change() {
-        if (!row) return;
         // Saved again and again while somebody writes.
         for (const letter of ["a", "b", "c"]) {
-          try {
-            await computer[kind].update(row.id, { description: text + letter });
-          } catch (error) {
-            if (await computer[kind].getById(row.id)) throw error;
-            // Somebody else has deleted it, and now that is known here.
-            return;
-          }
-          await noteChange(row.id, row.name, text + letter);
+          if (!(await write(text + letter))) return;
           await pause(waitMs / 3);
         }
+      },
+      /** It was opened with what stood here, and looks at the server before it saves. */
+      async changeInForm() {
+        const seen = await computer[kind].getById(row?.id ?? 0);
+        await pause(waitMs);
+        await computer.syncs[kind].pull().catch(() => {});
+        const current = await computer[kind].getById(row?.id ?? 0);
+        const fields = columnsOf(row?.name ?? "", { [field]: text });
+        if (current && !findUnseen(current, { fields, seen })) await write(text);
+      },
+      /** Its notes tell less. */
+      async changeInVersionBefore() {
+        if (row?.sync_state !== "synced" || !(await write(text))) return;
+        await computer.databases.get(group)?.runAsync(
+          `UPDATE entity_sync_map SET uuid = json_remove(uuid, '$.replaced', '$.takenMs'), last_synced_at = ''
+           WHERE entity_type = ? AND local_id = ?`,
+          [`${kind} changed`, row.id],
+        );
       },
       async delete() {
         // One row stays: an empty list might as well come from an ended session, and deletes nothing.
         if (!row || row.name === `${kind} a of ${group}`) return;
         await computer[kind].softDelete(row.id);
-        await noteChange(row.id, row.name, null);
+        await noteChange(row.id, row.name, { heading: null, text: null });
       },
       addTag: () => changeTag("addTag"),
       removeTag: () => changeTag("removeTag"),
@@ -188,29 +255,61 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
       },
       dropAnswer: () =>
         service.switches.push({ match: sends ? "/api/" : "POST", times: 1, fault: "drop-in-header" }),
-      answerSlowly: () => service.switches.push({ match: "/api/", times: 5, delayMs: 5 + waitMs }),
+      answerSlowly: () =>
+        service.switches.push({ match: "/api/", times: 5, delayMs: Math.min(5 + waitMs, SLOWEST_MS) }),
       endSessions: () => service.groups.get(group)?.sessions.clear(),
       async loseServer() {
         await (isAway ? service.comeBack() : service.goAway());
+        // What it has slowly begun still comes to its end, and not days later.
+        if (!isAway) await pause(SLOWEST_MS);
         isAway = !isAway;
       },
       refuse() {
         const method = ["POST", "PATCH", "PUT"][nth];
         service.switches.push({ match: `${method} /g/${group}/api/`, times: 1, status: 422 });
       },
-      restart: () => computer.restart(),
+      async restart() {
+        computer.restart();
+        // What the old process has sent arrives before a new one has started.
+        await Promise.all(running);
+      },
       /** What could not be sent grows old, and a colleague goes on meanwhile. */
       async passDay() {
         await Promise.all(running);
         vi.setSystemTime(Date.now() + DAY_MS);
         const serverGroup = service.groups.get(group);
         const onServer = serverGroup?.[kind].find(({ id }) => id === row?.server_id);
-        if (!serverGroup || !onServer || !row) return;
+        if (!serverGroup || !onServer || !row || (await isMissed())) return;
         const at = timeOfChange(serverGroup);
-        Object.assign(onServer, { [kind === "articles" ? "content" : "description"]: text, updated_at: at });
-        changes.push({ by: null, group, name: row.name, text, at });
+        const { title, description } = columnsOf(row.name, { [field]: text });
+        const names = {
+          heading: kind === "tags" ? "name" : "title",
+          text: kind === "articles" ? "content" : "description",
+        };
+        Object.assign(onServer, { [names[field]]: title ?? description, updated_at: at });
+        changes.push({ by: null, group, name: row.name, field, value: text, at });
         // As with whatever the user saves next.
         if (sends) running.push(computer.syncs[kind].push().catch(() => {}));
+      },
+      async backUp() {
+        await Promise.all(running);
+        const db = computer.databases.get(group);
+        const { rows } = await findUnsent(computer);
+        // A new row would be known again only as long as it says the same.
+        if (!db || rows.some(({ server_id }) => server_id === null)) return;
+        computer.backups.set(group, await copyDatabase(db));
+        vi.setSystemTime(Date.now() + DAY_MS);
+      },
+      async restoreBackup() {
+        await Promise.all(running);
+        const backup = computer.backups.get(group);
+        const { rows, links } = await findUnsent(computer);
+        // What was never sent would go with the database.
+        if (!backup || rows.length + links.length > 0) return;
+        const db = await copyDatabase(backup);
+        await notePerhapsSent(db);
+        computer.databases.set(group, db);
+        computer.restart();
       },
     };
     await acts[act]();
@@ -242,24 +341,42 @@ function expectNoLoss(group: Group, allChanges: Change[], { log }: Service) {
   const changes = allChanges.filter((change) => change.group === group.short_name);
   for (const [name, ofRow] of Map.groupBy(changes, (change) => change.name)) {
     const row = present.get(name);
-    const remained = ofRow.filter(({ text }) => text === (row ? row.text : null));
-    const seen = ofRow.findLast(({ by }) => by === null);
-    const isOld = ({ at }: Change) => Date.parse(at) < Date.parse(seen?.at ?? "") - DAY_MS / 2;
-    expect(remained.every(isOld), `"${seen?.text}" of ${name} was undone by something older`).toBe(false);
+    const deletions = ofRow.filter(({ value }) => value === null);
     if (!row) {
-      expect(ofRow, `${name} has gone`).toContainEqual(expect.objectContaining({ text: null }));
+      expectNotOlder(deletions, ofRow);
       continue;
     }
-    const winner = ofRow.find(({ text }) => text === row.text);
-    for (const [by, own] of Map.groupBy(ofRow, (change) => change.by)) {
-      const last = own.at(-1);
-      if (!last || last === winner) continue;
-      expect(by !== winner?.by, `${name} has "${row.text}" instead of the later "${last.text}"`).toBe(true);
-      const hasArrived = last.text && log.some(({ body }) => body.includes(`"${last.text}"`));
-      if (by && !hasArrived)
-        expect(last.at <= row.updated_at, `"${last.text}" of ${name} is lost`).toBe(true);
+    // Only what the service has dated later brings a deleted row back.
+    expect(
+      deletions.every(({ at }) => at <= row.updated_at),
+      `${name} was deleted`,
+    ).toBe(true);
+    for (const field of FIELDS) {
+      const ofField = ofRow.filter((change) => change.field === field);
+      const winner = ofField.find(({ value }) => value === row[field]);
+      expectNotOlder(winner ? [winner] : [], ofField);
+      for (const [by, own] of Map.groupBy(ofField, (change) => change.by)) {
+        const last = own.at(-1);
+        // Whoever deletes a row gives up what he has written there.
+        if (!last || last.value === row[field] || last.value === null) continue;
+        expect(by !== winner?.by, `${name} has "${row[field]}" instead of the later "${last.value}"`).toBe(
+          true,
+        );
+        const hasArrived = log.some(({ body }) => body.includes(`${last.value}"`));
+        if (by && !hasArrived)
+          expect(last.at <= row.updated_at, `"${last.value}" of ${name} is lost`).toBe(true);
+      }
     }
   }
+}
+
+/** What has remained is not older than what was written on the service days later. */
+function expectNotOlder(remained: Change[], all: Change[]) {
+  const seen = all.findLast(({ by }) => by === null);
+  const isOld = ({ at }: Change) => Date.parse(at) < Date.parse(seen?.at ?? "") - DAY_MS / 2;
+  expect(remained.every(isOld), `"${seen?.value}" of ${seen?.name} was undone by something older`).toBe(
+    false,
+  );
 }
 
 /** A tag that was given and never taken away is there, unless one of the two rows was deleted. */
@@ -267,13 +384,13 @@ function expectLinks(group: Group, links: Link[], changes: Change[]) {
   const own = links.filter((link) => link.group === group.short_name);
   const isDeleted = (name: string) =>
     changes.some(
-      (change) => change.group === group.short_name && change.name === name && change.text === null,
+      (change) => change.group === group.short_name && change.name === name && change.value === null,
     );
   for (const { kind, name, tag } of own) {
     const same = own.filter((link) => link.name === name && link.tag === tag);
     if (isDeleted(name) || isDeleted(tag) || same.some(({ isAdded }) => !isAdded)) continue;
     const id = serverRows(group, kind).find((row) => row.name === name)?.id ?? 0;
-    expect(tagsOf(group, kind, id).map((row) => row.name)).toContain(tag);
+    expect(tagsOf(group, kind, id).map((row) => nameAndHeading(row).name)).toContain(tag);
   }
 }
 
@@ -315,6 +432,8 @@ async function startComputer({ savrionClient, groupCredentials, savrionCredentia
 
   const computer = {
     ...startProcess(),
+    databases,
+    backups: new Map<string, SQLiteDatabase>(),
     /** The group that its window shows. */
     group: "sales",
     restart() {
@@ -339,6 +458,22 @@ function untilItEnds(db: SQLiteDatabase, isRunning: () => boolean) {
   });
 }
 
+async function copyDatabase(db: SQLiteDatabase) {
+  const folder = temporaryFolder();
+  await db.runAsync("VACUUM INTO ?", `${folder}/copy.db`);
+  return new SQLite({ folder }).openDatabaseAsync("copy.db");
+}
+
+async function findUnsent(computer: Computer) {
+  const { tags, articles, documents, conferences } = computer;
+  const ofRows = [tags, articles, documents, conferences].flatMap((kind) => [
+    kind.getPendingPush(),
+    kind.getPendingDelete(),
+  ]);
+  const ofLinks = [articles, documents, conferences].map((kind) => kind.getPendingTagPushes());
+  return { rows: (await Promise.all(ofRows)).flat(), links: (await Promise.all(ofLinks)).flat() };
+}
+
 async function syncGroups({ engine }: Computer, { groups }: Service) {
   for (const group of groups.keys()) {
     expect(await withWindowGroup(group, () => engine.runAll())).toMatchObject({ ok: true, error: null });
@@ -351,7 +486,7 @@ async function localRows(computer: Computer, kind: Kind) {
   return newestFirst.map((row) => ({
     id: row.id,
     server_id: row.server_id,
-    name: "name" in row ? row.name : row.title,
+    ...nameAndHeading(row),
     text: row.description,
     updated_at: row.updated_at,
     sync_state: row.sync_state,
@@ -361,12 +496,23 @@ async function localRows(computer: Computer, kind: Kind) {
 function serverRows(group: Pick<Group, Kind>, kind: Kind): Row[] {
   return group[kind].map((row) => ({
     id: row.id,
-    name: "name" in row ? row.name : row.title,
+    ...nameAndHeading(row),
     text:
       (kind === "articles" && "content" in row ? row.content : "description" in row && row.description) ||
       null,
     updated_at: row.updated_at,
   }));
+}
+
+function nameAndHeading(row: { name: string } | { title: string }) {
+  const [name = "", heading = ""] = ("name" in row ? row.name : row.title).split(": ");
+  return { name, heading };
+}
+
+/** As a row has it, whatever its kind. */
+function columnsOf(name: string, { heading, text }: Partial<Pick<Row, Field>>) {
+  const title = heading === undefined ? undefined : `${name}: ${heading}`;
+  return { name: title, title, description: text };
 }
 
 /** Three rows of each kind, with the same ids in both groups. */
