@@ -137,9 +137,15 @@ test("a group of another server does not take over the rows of a connected one w
   await expect(dispatch("registerGroup", founding)).rejects.toThrow(refusal);
 
   // The server may name the new group as it likes.
-  service.switches.push({ match: "register-group", status: 201, body: '{"short_name":"LOGISTIKA"}' });
-  const founded = dispatch("registerGroup", { ...founding, baseUrl: service.origin, shortName: "new" });
-  await expect(founded).rejects.toThrow("Группа «logistika» уже подключена.");
+  for (const [name, reason] of [
+    ["LOGISTIKA", "Группа «logistika» уже подключена."],
+    ["logistika.", "Имя группы может содержать только латиницу, цифры, _ и -"],
+  ]) {
+    const body = JSON.stringify({ short_name: name });
+    service.switches.push({ match: "register-group", times: 1, status: 201, body });
+    const founded = dispatch("registerGroup", { ...founding, baseUrl: service.origin, shortName: "new" });
+    await expect(founded).rejects.toThrow(reason);
+  }
   expect(await groupCredentials.list()).toEqual(before);
 
   // A name alone means the connected group.
@@ -148,6 +154,21 @@ test("a group of another server does not take over the rows of a connected one w
     base_url: service.origin,
     user_id_on_server: 1,
   });
+});
+
+test("a group that an earlier version has connected shares its data with no new one, and leaves them to an old one", async () => {
+  const { dispatch, service, groupCredentials, withWindowGroup, groupManager } = await startCommands();
+  const account = { email: "anna@example.org", password: "korvan-demo", baseUrl: service.origin };
+  await groupManager.removeConnection("logistika");
+  await groupCredentials.upsert("logistika.", account);
+  await expect(dispatch("connectGroup", { ...account, shortName: "logistika" })).rejects.toThrow(
+    "Группа «logistika.» уже подключена",
+  );
+
+  await groupCredentials.upsert("sales.", account);
+  await dispatch("tags.save", { name: "Сроки" });
+  await withWindowGroup("sales.", () => dispatch("removeGroup", "sales."));
+  expect(await dispatch("tags.list", { search: "Сроки" })).toHaveLength(1);
 });
 
 test("a group connected from a pinned window leaves the active one alone", async () => {

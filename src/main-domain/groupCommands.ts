@@ -1,4 +1,5 @@
 import type { GroupConnection } from "../domain/services/groups/GroupCredentialsStore.ts";
+import { isSameGroupName } from "../domain/services/groups/GroupManager.ts";
 import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { parseGroupInput } from "../domain/utils/parseGroupInput.ts";
@@ -46,9 +47,6 @@ export async function connectGroup(request: ConnectRequest) {
   const linked = request.link ? readGroupLink(request.link) : null;
   const givenName = (linked?.shortName ?? trimmed(request.shortName)).toLowerCase();
   requireShortName(givenName);
-  if (!/^[a-z0-9_-]+$/.test(givenName)) {
-    throw new AuthError("Имя группы может содержать только латиницу, цифры, _ и -");
-  }
   const email = requireEmail(request.email);
   const { password } = request;
   if (!password) throw new AuthError("Введите пароль");
@@ -105,6 +103,7 @@ export async function registerGroup(request: GroupRegistration) {
     user_password: password,
     user_name: trimmed(request.userName) || null,
   });
+  requireShortName(group.short_name);
   // What lies here under that name belongs to another group, which the server may no longer have.
   const namesake = await groupManager.findNamesake(group.short_name);
   if (namesake) throw new AuthError(takenText(namesake, baseUrl));
@@ -179,9 +178,10 @@ export async function removeGroup(shortName: string) {
   // Without its database nobody knows them any more.
   const files = await withWindowGroup(shortName, findGroupFiles);
   await groupManager.removeConnection(shortName);
-  // One that differs only in capitals has the same data.
-  if (!(await groupManager.findNamesake(shortName))) {
-    await removeFiles(files);
+  const namesake = await groupManager.findNamesake(shortName);
+  // The files belong to the data, which the other one keeps.
+  if (!namesake) await removeFiles(files);
+  if (!namesake || !isSameGroupName(namesake.short_name, shortName)) {
     // They would lead into another group.
     await notifications.removeOfGroup(shortName).catch((error) => {
       console.warn("[main-domain] notifications of the group stay:", errorMessage(error));
@@ -230,7 +230,9 @@ async function findGroup(givenName: string, givenServer: Text) {
   const connected = await groupManager.findNamesake(givenName);
   const baseUrl = requireServer(givenServer || connected?.base_url || DEFAULT_BASE_URL);
   if (!connected) return { shortName: givenName, baseUrl };
-  if (!isSameServer(connected.base_url, baseUrl)) throw new AuthError(takenText(connected, baseUrl));
+  const isMeant =
+    isSameGroupName(connected.short_name, givenName) && isSameServer(connected.base_url, baseUrl);
+  if (!isMeant) throw new AuthError(takenText(connected, baseUrl));
   return { shortName: connected.short_name, baseUrl };
 }
 
@@ -250,8 +252,12 @@ function readGroupLink(link: string) {
   throw new AuthError(`Не удалось распознать ссылку группы. Пример: ${SITE_ADDRESS}/g/dunmara`);
 }
 
+/** The files of a group are named after it. With other characters two groups could have the same ones. */
 function requireShortName(shortName: string) {
   if (!shortName) throw new AuthError("Укажите имя группы (например, dunmara)");
+  if (!/^[\w-]+$/.test(shortName)) {
+    throw new AuthError("Имя группы может содержать только латиницу, цифры, _ и -");
+  }
 }
 
 function requireEmail(email: Text) {

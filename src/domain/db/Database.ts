@@ -17,9 +17,14 @@ const EMPTY_GROUP_TABLES = `
 /** The short name as it stands in file names. */
 export function sanitizeShortName(shortName: string) {
   if (typeof shortName !== "string" || !shortName) throw new Error("Group short_name required");
-  const sanitized = shortName.toLowerCase().replace(/[^a-z0-9_-]/g, "");
+  const sanitized = fileNamePart(shortName);
   if (!sanitized) throw new Error(`Invalid group short_name: ${shortName}`);
   return sanitized;
+}
+
+/** Whether the data of two groups lie in the same database. */
+export function shareDatabase(one: string, other: string) {
+  return fileNamePart(one) === fileNamePart(other);
 }
 
 export function groupDbName(shortName: string) {
@@ -134,4 +139,8 @@ export class Database {
 
 function isDefaultGroup(shortName: string) {
   return sanitizeShortName(shortName) === DEFAULT_GROUP;
+}
+
+function fileNamePart(shortName: string) {
+  return shortName.toLowerCase().replace(/[^a-z0-9_-]/g, "");
 }

@@ -99,11 +99,11 @@ test("the default group leaves no rows in the shared database, and the first ver
   });
 });
 
-test("of two groups whose names differ in capitals only the last takes the common database along", async () => {
+test.each(["Archive", "archive."])("%s leaves the common database to archive", async (shortName) => {
   const { groups, hasDatabase } = await startGroups();
-  await groups.addConnection({ short_name: "Archive" });
+  await groups.addConnection({ short_name: shortName });
   await groups.addConnection({ short_name: "archive" });
-  await groups.removeConnection("Archive");
+  await groups.removeConnection(shortName);
   expect(hasDatabase("archive")).toBe(true);
   await groups.removeConnection("archive");
   expect(hasDatabase("archive")).toBe(false);

@@ -1,4 +1,4 @@
-import type { Database } from "../../db/Database.ts";
+import { type Database, shareDatabase } from "../../db/Database.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
@@ -60,12 +60,13 @@ export class GroupManager {
     return (await this.getActiveId()) !== null;
   }
 
-  /** The connection of this name; another one with the same letters, be they capital or small, has the same data. */
+  /** The connection of this name, in whatever letters; else one of another name that has the same data here. */
   async findNamesake(shortName: string) {
     const connections = await this.#groupCredentials.list();
     return (
       connections.find((connection) => connection.short_name === shortName) ??
-      connections.find((connection) => sharesDatabase(connection.short_name, shortName)) ??
+      connections.find((connection) => isSameGroupName(connection.short_name, shortName)) ??
+      connections.find((connection) => shareDatabase(connection.short_name, shortName)) ??
       null
     );
   }
@@ -209,7 +210,7 @@ export class GroupManager {
 
   async #deleteDatabase(shortName: string) {
     const others = (await this.#groupCredentials.list()).filter((other) => other.short_name !== shortName);
-    if (others.some((other) => sharesDatabase(other.short_name, shortName))) return;
+    if (others.some((other) => shareDatabase(other.short_name, shortName))) return;
     await this.#databases.deleteGroupData(shortName);
   }
 
@@ -226,4 +227,4 @@ export class GroupManager {
   }
 }
 
-const sharesDatabase = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+export const isSameGroupName = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
