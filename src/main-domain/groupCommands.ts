@@ -1,3 +1,4 @@
+import { sessionMembers } from "../domain/services/client/Sessions.ts";
 import type { GroupConnection } from "../domain/services/groups/GroupCredentialsStore.ts";
 import { isSameGroupName } from "../domain/services/groups/GroupManager.ts";
 import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
@@ -52,28 +53,18 @@ export async function connectGroup(request: ConnectRequest) {
   if (!password) throw new AuthError("Введите пароль");
   const { shortName, baseUrl } = await findGroup(givenName, linked?.baseUrl || trimmed(request.baseUrl));
 
-  const { user, cookie, cookieObtainedAt } = await savrionClient.loginRaw(
-    baseUrl,
-    shortName,
-    email,
-    password,
-  );
+  const signedIn = await savrionClient.loginRaw(baseUrl, shortName, email, password);
   const connection = await addConnection({
     short_name: shortName,
     display_name: await readDisplayName(baseUrl, shortName),
     base_url: baseUrl,
     email,
     password,
-    user_id_on_server: user.id ?? null,
-    user_name: user.name ?? null,
-    user_is_admin: user.is_admin ? 1 : 0,
-    user_role: roleName(user.role),
-    session_cookie: cookie,
-    cookie_obtained_at: cookieObtainedAt,
+    ...sessionMembers(signedIn),
   });
   announceGroupsChanged();
   void push.syncSubscription();
-  return { short_name: shortName, display_name: connection.display_name, user };
+  return { short_name: shortName, display_name: connection.display_name, user: signedIn.user };
 }
 
 type GroupRegistration = {
@@ -281,17 +272,11 @@ function requireServer(baseUrl: string) {
 async function readDisplayName(baseUrl: string, shortName: string) {
   try {
     const group = await savrionClient.getGroupInfo(baseUrl, shortName);
-    return group?.display_name?.trim() || shortName;
+    return group?.display_name.trim() || shortName;
   } catch (error) {
     console.warn("[main-domain] getGroupInfo failed, fallback to short_name:", errorMessage(error));
     return shortName;
   }
-}
-
-function roleName(role: unknown) {
-  if (typeof role === "string") return role;
-  const { name } = (role ?? {}) as { name?: unknown };
-  return typeof name === "string" ? name : null;
 }
 
 const trimmed = (text: Text) => (text ?? "").trim();

@@ -1,4 +1,5 @@
 import { groupAddress } from "../domain/services/client/CallConnections.ts";
+import { readUser } from "../domain/services/client/users.ts";
 import { DEFAULT_BASE_URL } from "../domain/utils/settings.ts";
 import { callConnection } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
@@ -22,7 +23,7 @@ export const USER_COMMANDS = {
 };
 
 export async function usersList({ page, pageSize }: { page?: number; pageSize?: number }) {
-  return itemsOf(await savrionClient.listUsers({ page, pageSize }));
+  return itemsOf(await savrionClient.listUsers({ page, pageSize })).map(readUser);
 }
 
 export async function usersGet({ userId }: { userId: UserId }) {

@@ -40,6 +40,26 @@ test("a sign-in stores session and user with its group, and the active group's r
   expect((await groupCredentials.get("logistika"))?.user_id_on_server).toBe(2);
 });
 
+test.each([
+  [{ id: 7, name: { first: "Анна" }, email: ["a@b.ru"], role: { name: 5 } }, { id: 7, role: null }, null],
+  [{ id: 7, name: "", role: "Редактор" }, { id: 7, name: "", role: { name: "Редактор" } }, "Редактор"],
+  ["ok", { id: null, role: null }, null],
+])(
+  "a sign-in answered with %j succeeds, and what is of a wrong kind is missing",
+  async (answer, user, role) => {
+    const { service, savrionClient, groupCredentials } = await startClient();
+    const headers = { "Set-Cookie": "korvan_session=new" };
+    service.switches.push({ match: "/auth/login", status: 200, headers, body: JSON.stringify(answer) });
+    expect(await savrionClient.loginForGroup("sales")).toEqual({ name: null, email: null, ...user });
+    expect(await groupCredentials.get("sales")).toMatchObject({
+      session_cookie: "korvan_session=new",
+      user_id_on_server: user.id,
+      user_name: null,
+      user_role: role,
+    });
+  },
+);
+
 test("after too many attempts no group of the server asks again for 65 seconds", async () => {
   const { service, savrionClient } = await startClient();
   service.switches.push({ match: "/auth/login", times: 1, status: 429 });

@@ -9,7 +9,7 @@ import {
   groupAddress,
 } from "./CallConnections.ts";
 import { rawFetch } from "./transport.ts";
-import type { UserResponse } from "./users.ts";
+import { readUser, type UserResponse } from "./users.ts";
 
 /** Longer than the minute for which the server refuses further attempts. */
 const PAUSE_MS = 65_000;
@@ -171,7 +171,7 @@ export async function loginRaw({ baseUrl, group, email, password }: Credentials,
     throw new AuthError("Login succeeded but no Set-Cookie returned");
   }
   return {
-    user: ((await readAnswer(response)) ?? {}) as UserResponse,
+    user: readUser(await readAnswer(response)),
     cookie: sessionCookieOf(setCookie),
     cookieObtainedAt: new Date().toISOString(),
   };
@@ -190,14 +190,14 @@ async function unlessAborted<Result>(work: Promise<Result>, signal?: AbortSignal
   }
 }
 
-function sessionMembers({ user, cookie, cookieObtainedAt }: SignedIn) {
-  const { role } = user;
+/** What the connection of a group keeps of a sign-in. */
+export function sessionMembers({ user, cookie, cookieObtainedAt }: SignedIn) {
   return {
     session_cookie: cookie,
     cookie_obtained_at: cookieObtainedAt,
     user_id_on_server: user.id ?? null,
     user_name: user.name || null,
     user_is_admin: user.is_admin ? 1 : 0,
-    user_role: (typeof role === "string" ? role : role?.name) || null,
+    user_role: user.role?.name || null,
   } as const;
 }

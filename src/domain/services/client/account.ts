@@ -1,6 +1,6 @@
 import type { Request } from "./groupRequests.ts";
 import { path, withQuery } from "./paths.ts";
-import type { UserResponse } from "./users.ts";
+import { requestUser, type UserResponse } from "./users.ts";
 
 export type ApiKey = { id: number; name: string; is_active?: boolean; last_used_at?: string | null };
 
@@ -10,7 +10,7 @@ export type UserFact = { uuid: string; text_repr: string; kind: string; updated_
 /** The signed-in user's own account. */
 export function accountCalls(request: Request) {
   return {
-    getProfile: () => request<UserResponse>("GET", "/auth/profile"),
+    getProfile: () => requestUser(request, "/auth/profile"),
 
     updateProfile: ({ name, email }: { name?: string; email?: string }) =>
       request<UserResponse>("PATCH", "/auth/me", { body: { name, email } }),

@@ -54,6 +54,11 @@ export async function readAnswer(response: Response): Promise<unknown> {
   return text;
 }
 
+/** The members that an answer should have, of whatever kind they are. */
+export function membersOf<Answer>(answer: unknown): { [Member in keyof Answer]?: unknown } {
+  return typeof answer === "object" ? { ...answer } : {};
+}
+
 /** Throws when the server failed or refused. */
 export async function checkStatus(response: Response) {
   const { status } = response;

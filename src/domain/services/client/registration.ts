@@ -1,7 +1,8 @@
+import { cutName } from "../../utils/cutName.ts";
 import { AuthError, ServerError } from "../../utils/serviceErrors.ts";
 import { sessionCookieOf } from "../../utils/sessionCookie.ts";
 import { DEFAULT_BASE_URL } from "../../utils/settings.ts";
-import { dropBody, readAnswer, safeDetail } from "./answers.ts";
+import { dropBody, membersOf, readAnswer, safeDetail } from "./answers.ts";
 import { groupAddress } from "./CallConnections.ts";
 import { path, withoutSlash } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
@@ -35,7 +36,7 @@ export function registrationCalls(signal?: AbortSignal) {
       if (!response.ok) {
         throw new ServerError(`getGroupInfo ${status}: ${await safeDetail(response)}`, { status });
       }
-      return (await readAnswer(response)) as GroupFacts;
+      return readGroup(await readAnswer(response), { short_name: shortName, display_name: "" });
     },
 
     /** Founds a group with its first administrator, whose session the answer opens. */
@@ -62,7 +63,7 @@ export function registrationCalls(signal?: AbortSignal) {
       }
       const cookie = sessionCookieOf(response.headers.getSetCookie()[0] ?? "");
       return {
-        group: (await readAnswer(response)) as GroupFacts & { id: number; created_at: string },
+        group: readGroup(await readAnswer(response), { short_name, display_name }),
         cookie,
         cookieObtainedAt: cookie ? new Date().toISOString() : null,
       };
@@ -102,6 +103,16 @@ export function registrationCalls(signal?: AbortSignal) {
       signal,
     });
   }
+}
+
+/** What a server says of a group. A name that is missing or no text is the one it was asked for. */
+function readGroup(answer: unknown, asked: GroupFacts): GroupFacts {
+  const group = membersOf<GroupFacts>(answer);
+  return {
+    ...group,
+    short_name: cutName(group.short_name) ?? asked.short_name,
+    display_name: cutName(group.display_name) ?? asked.display_name,
+  };
 }
 
 function refusalText(status: number, detail: string) {

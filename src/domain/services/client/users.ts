@@ -1,3 +1,5 @@
+import { cutName } from "../../utils/cutName.ts";
+import { membersOf } from "./answers.ts";
 import type { Request } from "./groupRequests.ts";
 import { path, withQuery } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
@@ -14,6 +16,21 @@ export type UserResponse = {
   created: string;
   updated_at: string;
 };
+
+/** What a server says of a user. A value of another kind counts as missing; a role can be its name alone. */
+export function readUser(answer: unknown) {
+  const user = membersOf<UserResponse>(answer);
+  const { id, name, email } = user;
+  const role = typeof user.role === "string" ? { name: user.role } : membersOf<RoleResponse>(user.role);
+  const roleName = cutName(role.name);
+  return {
+    ...user,
+    id: typeof id === "number" || typeof id === "string" ? id : null,
+    name: cutName(name),
+    email: cutName(email),
+    role: roleName === null ? null : { ...role, name: roleName },
+  } as UserResponse;
+}
 
 export type RoleResponse = {
   id: number;
@@ -47,7 +64,7 @@ export function userCalls(request: Request) {
         withQuery("/api/users", { page, page_size: pageSize }),
       ),
 
-    getUser: (id: Id) => request<UserResponse>("GET", path`/api/users/${id}`),
+    getUser: (id: Id) => requestUser(request, path`/api/users/${id}`),
 
     patchUser: (
       id: Id,
@@ -94,4 +111,10 @@ export function userCalls(request: Request) {
       );
     },
   };
+}
+
+/** For what is shown; the answers to changes are not read. */
+export async function requestUser(request: Request, address: string) {
+  const user = await request<UserResponse>("GET", address);
+  return user && readUser(user);
 }

@@ -100,3 +100,14 @@ test("names without end are cut, also those that an earlier version has stored",
   );
   expect(await groupCredentials.list()).toMatchObject([{ short_name: longest, ...cut }]);
 });
+
+test("what an earlier version has stored of a server's nonsense counts as missing", async () => {
+  const { groupCredentials, secureStore } = await createTestStores();
+  const nonsense = Array(300).fill({});
+  const abc = { short_name: 7, display_name: nonsense, user_name: nonsense, user_role: { name: nonsense } };
+  await secureStore.setItemAsync(KEY, JSON.stringify({ groups: { abc, old: { user_role: "Редактор" } } }));
+  expect(await groupCredentials.list()).toMatchObject([
+    { short_name: "abc", display_name: "abc", user_name: null, user_role: null },
+    { short_name: "old", user_role: "Редактор" },
+  ]);
+});

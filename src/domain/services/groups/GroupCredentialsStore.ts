@@ -188,7 +188,10 @@ export class GroupCredentialsStore {
       if (typeof state !== "object" || state === null) throw new Error("The stored value is no object");
       const connections = groupsOf(state).filter(([, connection]) => connection);
       return new Map(
-        connections.map(([shortName, connection]) => [cutName(shortName), cutNames(connection)]),
+        connections.map(([shortName, connection]) => [
+          cutName(shortName),
+          checkNames({ ...connection, short_name: shortName }),
+        ]),
       );
     } catch (error) {
       console.error("[GroupCredentialsStore] Коррапт, сбрасываем:", errorMessage(error));
@@ -222,7 +225,7 @@ function groupsOf<Members>(state: StoredState<Members>) {
 /** Stored files keep this order. An empty text stays where it can be meant: a group without a display name. */
 function makeConnection(members: Changes): GroupConnection {
   if (!members.short_name) throw new Error("GroupConnection requires short_name");
-  return cutNames({
+  return checkNames({
     short_name: members.short_name,
     display_name: members.display_name ?? members.short_name,
     base_url: members.base_url || DEFAULT_BASE_URL,
@@ -239,14 +242,15 @@ function makeConnection(members: Changes): GroupConnection {
   });
 }
 
-function cutNames(connection: GroupConnection): GroupConnection {
+/** Earlier versions have stored whatever a server said. */
+function checkNames(connection: GroupConnection): GroupConnection {
   const { short_name, display_name, user_name, user_role } = connection;
+  const role = cutName(typeof user_role === "string" ? user_role : user_role?.name);
   return {
     ...connection,
     short_name: cutName(short_name),
-    display_name: cutName(display_name),
+    display_name: cutName(display_name as unknown) ?? cutName(short_name),
     user_name: cutName(user_name),
-    user_role:
-      typeof user_role === "string" ? cutName(user_role) : user_role && { name: cutName(user_role.name) },
+    user_role: role === null || typeof user_role === "string" ? role : { name: role },
   };
 }
