@@ -46,6 +46,35 @@ test("a link of a group that is not connected is entered as a guest, at a server
   await expect(dispatch("conf.linkJoin", { url: foreign, fullName: "Анна", anon })).rejects.toThrow(invalid);
 });
 
+test("a link that names a connected group is shown to that one only", async () => {
+  const { dispatch, service, groupCredentials, meeting } = await startLinks();
+  const askedFor = async (url: string) => {
+    const count = service.log.length;
+    const { viaGroup, anon } = await dispatch("conf.linkInfo", { url });
+    const asked = service.log.slice(count).map(({ path }) => path.split("/")[2]);
+    return { viaGroup, isGuest: anon !== undefined, asked };
+  };
+  const path = `conferences/guest/${meeting.guest_link_hash}`;
+  const url = `${service.origin}/g/logistika/${path}`;
+  for (const text of [url, `Приходите: ${url}`, `korvan.example/g/Logistika/${path}`]) {
+    expect(await askedFor(text)).toEqual({ viaGroup: "logistika", isGuest: false, asked: ["logistika"] });
+  }
+
+  // Any server could take part under the name.
+  await groupCredentials.update("logistika", { base_url: "https://elsewhere.example" });
+  expect(await askedFor(url)).toEqual({ viaGroup: undefined, isGuest: true, asked: ["logistika"] });
+
+  // Names of such groups are read as no part of the link.
+  const team = service.groups.get("logistika");
+  if (team) service.groups.set("my-team", team);
+  await groupCredentials.upsert("my-team", { base_url: service.origin });
+  expect(await askedFor(`${service.origin}/g/my-team/${path}`)).toEqual({
+    viaGroup: "my-team",
+    isGuest: false,
+    asked: ["my-team"],
+  });
+});
+
 test("a link of the group itself asks for the password, and can be kept", async () => {
   const { dispatch, service, presentation } = await startLinks();
   const url = `Приходите: ${service.origin}/g/sales/conferences/guest/${presentation.guest_link_hash}`;

@@ -3,10 +3,11 @@ import {
   type JoinAnswer,
   roomUrlOf,
 } from "../domain/services/client/conferences.ts";
+import { type GroupListEntry, isSameGroupName } from "../domain/services/groups/GroupManager.ts";
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
-import { parseConferenceLinkUrl } from "../domain/utils/parseConferenceLinkUrl.ts";
-import { isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
+import { type ConferenceLink, parseConferenceLinkUrl } from "../domain/utils/parseConferenceLinkUrl.ts";
+import { isSameServer, isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
 import { isNotFound, statusOf } from "../domain/utils/serviceErrors.ts";
 import { DEFAULT_BASE_URL } from "../domain/utils/settings.ts";
 import { pullConferencesQuietly } from "./conferenceCommands.ts";
@@ -44,20 +45,25 @@ export type ConferenceLinkInfo = {
   anon?: { origin: string; group: string };
 };
 
-/** A server knows a link only under the address of its group, and many links don't name it. So each group is asked. */
+/**
+ * A server knows a link only under the address of its group, and many links don't name it: then each group is asked. A
+ * link that does name it is shown to nobody else, who could answer all the same and be given name and password.
+ */
 export async function confLinkInfo({ url }: { url: string }): Promise<ConferenceLinkInfo> {
   const { kind, hash, group = null } = linkIn(url);
   const text = url.trim();
   const link = { kind, hash, group, browserUrl: group && /^https?:\/\//i.test(text) ? text : null };
 
   if (await savrionClient.hasGroupContext()) {
+    const groups = await findGroupsOf(text, { kind, hash });
     try {
       const { getModeratorLinkInfo, getGuestLinkInfo } = savrionClient;
-      return { ...link, info: await (kind === "moderator" ? getModeratorLinkInfo : getGuestLinkInfo)(hash) };
+      const getInfo = kind === "moderator" ? getModeratorLinkInfo : getGuestLinkInfo;
+      if (groups.some(isOwnGroup)) return { ...link, info: await getInfo(hash) };
     } catch (error) {
       if (!isNotFound(error)) throw linkJoinError(error);
     }
-    const found = await linkInfoViaOtherGroups(kind, hash);
+    const found = await linkInfoViaOtherGroups(kind, hash, groups);
     if (found) return { ...link, ...found };
   }
 
@@ -71,9 +77,25 @@ export async function confLinkInfo({ url }: { url: string }): Promise<Conference
   return { ...link, info, anon: { origin, group } };
 }
 
-async function linkInfoViaOtherGroups(kind: LinkKind, hash: string) {
-  for (const { short_name, display_name } of await groupManager.listConnections()) {
-    if (short_name === currentWindowGroup()) continue;
+/** The connected groups that can have issued the link: the one that it names, else all. */
+async function findGroupsOf(text: string, { kind, hash }: ConferenceLink) {
+  const groups = await groupManager.listConnections();
+  const end = text.indexOf(`/conferences/${kind}/${hash}`);
+  if (end < 0) return groups;
+  const [server = "", name] = text.slice(0, end).replace(/^.*\s/s, "").split("/g/");
+  if (!name) return groups;
+  return groups.filter(
+    ({ short_name, base_url }) =>
+      isSameGroupName(encodeURIComponent(short_name), name) &&
+      // Links are also written without the beginning of their address.
+      (!/^https?:/i.test(server) || isSameServer(base_url, server)),
+  );
+}
+
+async function linkInfoViaOtherGroups(kind: LinkKind, hash: string, groups: GroupListEntry[]) {
+  for (const group of groups) {
+    if (isOwnGroup(group)) continue;
+    const { short_name, display_name } = group;
     try {
       const info = await savrionClient.linkInfoViaGroup(short_name, kind, hash);
       return { info, viaGroup: short_name, viaGroupName: display_name || short_name };
@@ -83,6 +105,8 @@ async function linkInfoViaOtherGroups(kind: LinkKind, hash: string) {
   }
   return null;
 }
+
+const isOwnGroup = ({ short_name }: GroupListEntry) => short_name === currentWindowGroup();
 
 type LinkJoin = {
   url: string;

@@ -34,7 +34,7 @@ export function RootModals({ controllers, workspace, openModal, onClose }: Props
       />
       {joinLink !== null && (
         <ConferenceJoinModal
-          key={joinLink}
+          key={`${group} ${joinLink}`}
           initialUrl={joinLink}
           onClose={() => controllers.workspace.change((old) => ({ ...old, joinLink: null }))}
         />
