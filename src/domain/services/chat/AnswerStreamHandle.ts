@@ -19,6 +19,8 @@ type Opening = {
 };
 
 const SHOWN_LENGTH = 200;
+/** Counted in characters. Each word comes in an event of its own, so an answer of ten chapters needs up to two million. */
+const MAX_LENGTH = 8_000_000;
 
 /** One answer on its way from the server. It never connects again, and tells nothing when the server just stops. */
 export class AnswerStreamHandle {
@@ -30,6 +32,7 @@ export class AnswerStreamHandle {
   #source: EventSource | null = null;
   #isOver = false;
 
+  #receivedLength = 0;
   #openedAtMs: number | null = null;
   readonly #eventTypes = new Map<string, number>();
   #lastType: string | null = null;
@@ -100,6 +103,10 @@ export class AnswerStreamHandle {
 
   #read(data: string) {
     if (this.#isOver) return;
+    this.#receivedLength += data.length;
+    // Main process and windows keep all that has come.
+    if (this.#receivedLength > MAX_LENGTH)
+      return this.#fail(new ServerError("Ответ слишком длинный — показано его начало"));
     const event = parseEvent(data);
     if (!event) return console.warn("[GraphRag] failed to parse message of", data.length, "characters");
     const type = typeof event.type === "string" ? event.type : "";

@@ -109,6 +109,17 @@ test("a stream that fails says so once, one that is given up says nothing", asyn
   expect(calls).toHaveLength(heard);
 });
 
+test("a stream without end is given up long after the longest answer, and says why", async () => {
+  const { play } = await startStreams();
+  const { calls } = await play((job) => {
+    for (let count = 0; count < 20; count += 1) job.send({ type: "content", text: "я".repeat(1_000_000) });
+  });
+  await expect
+    .poll(() => calls.at(-1))
+    .toEqual(["onError", new ServerError("Ответ слишком длинный — показано его начало")]);
+  expect(calls.filter(([name]) => name === "onToken").length).toBeGreaterThan(4);
+});
+
 test("a question without a queue is answered at once when its stream fails", async () => {
   const { service, streams } = await startStreams();
   const { calls, callbacks } = recordCalls();
