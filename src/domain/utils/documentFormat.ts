@@ -52,7 +52,7 @@ export function documentFormatOf(row: DocumentFile | null | undefined) {
 
 /** The extension that files of a format get; null for one that documents don't come in. */
 export function extForFormat(format: string | null | undefined) {
-  const key = (format ?? "").toLowerCase().replace(/^[\s.]+|\s+$/g, "");
+  const key = (format ?? "").toLowerCase().replace(/^[\s.]+|(?<!\s)\s+$/g, "");
   return Object.hasOwn(FORMAT_EXT, key) ? (FORMAT_EXT[key] ?? null) : null;
 }
 

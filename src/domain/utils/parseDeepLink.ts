@@ -4,7 +4,7 @@ export function parseDeepLink(link: string | null): DeepLinkRoute | null {
   if (!link?.startsWith(DEEPLINK_START)) return null;
   const [beforeHash = ""] = link.slice(DEEPLINK_START.length).split("#");
   const [path = "", ...query] = beforeHash.split("?");
-  const screen = DEEPLINK_SCREENS.find((name) => name === path.replace(/\/+$/, ""));
+  const screen = DEEPLINK_SCREENS.find((name) => name === path.replace(/(?<!\/)\/+$/, ""));
   if (!screen) return null;
 
   const route: DeepLinkRoute = { screen, dialogId: null, id: null, group: null };

@@ -40,5 +40,5 @@ function serverOf(address: string) {
   const url = URL.parse(address.trim());
   if (!url) return address;
   const host = ALLOWED_HOSTS.includes(url.host) ? DEFAULT_BASE_URL : url.host;
-  return host + url.pathname.replace(/\/+$/, "");
+  return host + url.pathname.replace(/(?<!\/)\/+$/, "");
 }

@@ -22,3 +22,11 @@ test.each([
 ])("%j without marks of its parts is %j", (text, clean) => {
   expect(stripPartMarkers(text)).toBe(clean);
 });
+
+test.each([" ", "1"])("%j without end holds nobody up", (unit) => {
+  const text = `(chunk 1,${unit.repeat(200_000)}x`;
+  const startedAt = performance.now();
+  stripChunkCitations(text);
+  // Where the time grows with the square, it takes half a minute.
+  expect(performance.now() - startedAt).toBeLessThan(3000);
+});

@@ -1,7 +1,8 @@
 /** A fence with all that it holds, also before its end has come, and code within a line. */
 const CODE = /^[ \t]*```[^\n]*(?:\n(?![ \t]*```\s*$)[^\n]*)*(?:\n[^\n]*)?|`[^`\n]+`/;
 
-const CITATION = outsideCode(/[ \t]*\((?:[^()]*\b)?[Cc]hunks?\s+\d+(?:\s*,\s*\d+)+[^()]*\)/gm);
+/** Each part of a text is looked through once, whatever it holds: where an attempt fails, none begins a step further. */
+const CITATION = outsideCode(/(?<![ \t])[ \t]*\((?=[^()]*?\b[Cc]hunks?\s+\d+\s*,\s*\d)[^()]*\)/gm);
 const BARE_CITATION = outsideCode(/\b[Cc]hunks?\s+\d+(?:\s*,\s*\d+)+/gm);
 const NEEDLESS_BLANKS = outsideCode(/(?<=[ \t])[ \t]+|[ \t]+$/gm);
 const HAS_PART_MARKER = /■|part[ \t]+\d/i;

@@ -71,3 +71,11 @@ test("lines that end in a carriage return keep tables and fences only", () => {
     "pre код\r",
   ]);
 });
+
+test.each(["#", "-", "1."])("blanks without end behind %s hold nobody up", (mark) => {
+  const line = `${mark}${" ".repeat(200_000)}а\u2028б`;
+  const startedAt = performance.now();
+  expect(blocks(line)).toEqual([`p ${line}`]);
+  // Where the time grows with the square, it takes half a minute.
+  expect(performance.now() - startedAt).toBeLessThan(3000);
+});

@@ -13,9 +13,10 @@ const WORD = /[\wА-Яа-яЁё*]/;
 
 const FENCE = /^\s*```/;
 const FENCE_END = /^\s*```\s*$/;
-const HEADING = /^(#{1,6})\s+(.*)$/;
-const BULLET = /^\s*[-*+]\s+(.*)$/;
-const NUMBERED = /^\s*(\d+)[.)]\s+(.*)$/;
+// Without the end of the blanks, a long run of them would be tried at each of its lengths.
+const HEADING = /^(#{1,6})\s+(?!\s)(.*)$/;
+const BULLET = /^\s*[-*+]\s+(?!\s)(.*)$/;
+const NUMBERED = /^\s*(\d+)[.)]\s+(?!\s)(.*)$/;
 const TABLE_ROW = /^\s*\|.*\|\s*$/;
 const TABLE_RULE = /^[\s:|-]+$/;
 

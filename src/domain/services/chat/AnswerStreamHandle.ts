@@ -19,6 +19,7 @@ type Opening = {
 };
 
 const SHOWN_LENGTH = 200;
+const ERROR_LENGTH = 2000;
 /** Counted in characters. Each word comes in an event of its own, so an answer of ten chapters needs up to two million. */
 const MAX_LENGTH = 8_000_000;
 
@@ -122,7 +123,8 @@ export class AnswerStreamHandle {
       this.abort();
       this.#callbacks.onDone?.({ ...readDone(event), docPlanEmpty: this.#docPlanEmpty });
     } else if (type === "error") {
-      this.#fail(new ServerError(event.message ? String(event.message) : "Сервер сообщил об ошибке"));
+      const message = event.message ? String(event.message) : "Сервер сообщил об ошибке";
+      this.#fail(new ServerError(message.slice(0, ERROR_LENGTH)));
     } else if (Object.hasOwn(ANSWER_EVENTS, type)) {
       ANSWER_EVENTS[type]?.(event, this.#callbacks);
     }

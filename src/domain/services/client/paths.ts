@@ -16,4 +16,4 @@ export function withQuery(address: string, keys: Record<string, string | number 
   return given.length ? `${address}?${query}` : address;
 }
 
-export const withoutSlash = (address: string) => address.replace(/\/+$/, "");
+export const withoutSlash = (address: string) => address.replace(/(?<!\/)\/+$/, "");
