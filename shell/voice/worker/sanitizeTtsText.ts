@@ -11,6 +11,8 @@ const LINE_END = /([\p{L}\p{N}%₽€$»")][*_`]*)\.?[^\S\n]*\n(?=\s*(?:\n|[-*+�
 /** What stays of a text with Markdown when somebody reads it aloud; code blocks are left out. */
 export function sanitizeTtsText(text: string) {
   const words = text
+    // Each of them ends a line to the patterns below.
+    .replace(/\r\n?|[\u2028\u2029]/g, "\n")
     .replace(/```[\s\S]*?```/g, " ")
     // Elsewhere than before a line the sign of a quotation means more.
     .replace(/^(?:[^\S\n]*>)+/gm, "")
@@ -22,8 +24,9 @@ export function sanitizeTtsText(text: string) {
     // Signs of multiplication would be taken for emphasis.
     .replace(/(?<=\d)( ?)\*\1(?=\d)/g, " × ")
     .replace(/`([^`]+)`/g, "$1")
-    .replace(/!\[([^[\]]*)\]\([^)]*\)/g, "$1")
-    .replace(/\[([^[\]]+)\]\([^)]*\)/g, "$1")
+    // An address can have brackets in pairs.
+    .replace(/!\[([^[\]]*)\]\((?:[^()]|\([^()]*\))*\)/g, "$1")
+    .replace(/\[([^[\]]+)\]\((?:[^()]|\([^()]*\))*\)/g, "$1")
     .replace(/^#{1,6}\s+/gm, "")
     .replace(/^[^\S\n]*[-*+•]\s+/gm, "")
     .replace(/^[^\S\n]*\d+\.\s+/gm, "")

@@ -123,7 +123,7 @@ test.each([
 });
 
 test("a long text takes no longer than its length tells", () => {
-  for (const piece of ["\n", " ", "*", "[", "101 ", "+1 ", "I, ", "5 мая, "]) {
+  for (const piece of ["\n", "\u2028", " ", "[а](", "*", "[", "101 ", "+1 ", "I, ", "5 мая, "]) {
     const startedAt = performance.now();
     sanitizeTtsText(`а ${piece.repeat(50_000)}я`);
     expect(performance.now() - startedAt, piece).toBeLessThan(1000);
