@@ -73,6 +73,7 @@ test("a file that is no picture gives none", async () => {
 });
 
 test("a small file of too many pixels is refused before they fill the memory", async () => {
-  const file = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="15000" height="15000"/>');
+  const picture = sharp({ create: { width: 15_000, height: 15_000, channels: 3, background: "white" } });
+  const file = await picture.png({ compressionLevel: 9 }).toBuffer();
   await expect(normalizedImageForDocument(file)).rejects.toThrow("pixel limit");
 });
