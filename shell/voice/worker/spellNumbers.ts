@@ -44,13 +44,13 @@ const IS_COUNTED = `(?<=(?:\\d|${SCALE})\\s?)`;
 /** With its full stop, unless a sentence ends there. */
 const ABBREVIATION = new RegExp(
   `(?<!\\s)\\s*([₽€%]|${IS_COUNTED}\\$|(?<!\\p{L})(?:руб|тыс|млн|млрд)(?!\\p{L}))` +
-    "(?:\\.(?=[,;)]|\\s[а-яё₽€$(—–]))?",
+    "(?:\\.(?=[,;)]|\\s[а-яё₽€$(+—–]))?",
   "gu",
 );
 const AMOUNT = `\\d+(?:${BLANK}\\d{3})*(?!\\d)(?:[.,]\\d+)?`;
 /** «€1,5 млн» */
 const MONEY_BEFORE_AMOUNT = new RegExp(
-  `(?!${IS_COUNTED})([₽€$])${BLANK}?(${AMOUNT}(?:[–-]${AMOUNT})?(?:\\s?${SCALE})?)`,
+  `(?!${IS_COUNTED})([₽€$])${BLANK}?(${AMOUNT}(?:[–-]${AMOUNT})?(?:\\s?${SCALE})?)(?![A-Za-z\\d]|[.,]\\d)`,
   "gu",
 );
 

@@ -1,16 +1,16 @@
+/** Between the ends of a range. */
+const RANGE = "(?:[–—-]| [–-] )";
 const UNITS = " I II III IV V VI VII VIII IX".split(" ");
 /** Each at the place of its value. */
 const ROMANS = ["", "X", "XX"].flatMap((tens) => UNITS.map((units) => tens + units));
 
 /** «4-го» */
 const SUFFIX = "(?:-(?:го|му|[йм])(?!\\p{L}))?";
-/** X and XX behind a word mostly stand for something else, as in «товар X закончился», and so they do in «от X до Y». */
-const IS_NUMBER =
-  "(?:(?<!\\p{L}{3}\\sX+|X(?=\\s[^и\\s]{1,2}\\s))|(?<=(?:глав|раздел|част|том)\\p{L}{0,3}\\sX+)|(?=\\sвек))";
-const OTHERS = "(?:(?: и | по |, |[–-])[IVX]+){0,9}";
+/** «I и II», with the Russian words around them. */
 const ROMAN = new RegExp(
-  "(?<![\\p{L}\\d/]|[\\dA-Za-z]\\s)[IVX]+(?![\\p{L}\\d/])" +
-    `(?:(?<=[IVX]{2})(?<!XX)(?!\\s[A-Za-z])|${IS_NUMBER}(?=${OTHERS}${SUFFIX}[^\\S\\n](?!и\\s)\\p{Script=Cyrillic}))`,
+  "(?<=(\\p{Script=Cyrillic}{3}\\s)?)(?<![\\p{L}\\d/+]|[\\dA-Za-z+]\\s|[a-z]-)" +
+    `([IVX]+(?:(?: и | или | по |, |${RANGE})[IVX]+){0,9})(?![\\p{L}\\d/]|-\\d|\\s[\\dA-Za-z])` +
+    `(?=(?:${SUFFIX}[^\\S\\n](\\p{Script=Cyrillic}+\\.?))?)`,
   "gu",
 );
 
@@ -45,10 +45,13 @@ const ENDINGS = new Map([
   ["ах", "ом"],
 ]);
 const YEAR = "(?:19|20)\\d\\d";
-/** «За 2 квартала» is half a year. */
+const COUNTING =
+  "за|на|через|все|эти|каждые|ещё|почти|последние|прошлые|прошедшие|предыдущие|следующие|ближайшие|первые|" +
+  "прошло|займ[её]т|\\p{L}+с[яь]";
+/** «За 2 квартала» is half a year, and so is «срок: 2 квартала». */
 const DURATION =
-  "(?:(?<=(?:за|на|через|все|эти|каждые|ещё|почти|последние|прошлые|предыдущие|следующие|ближайшие|первые|прошло|осталось)\\s)" +
-  "(?:[2-4][–-])?[2-4]\\sквартала|[2-4]\\sквартала\\s(?:подряд|назад))";
+  `(?:(?:(?<!\\p{L}\\s)|(?<=(?<!\\p{L})(?:${COUNTING})\\s))[2-4]\\sквартала|` +
+  "[2-4]\\sквартала\\s(?:подряд|назад|вперёд))";
 const ORDERED = [
   { noun: "квартал", number: `(?!${DURATION})[1-4]`, endings: ENDINGS },
   { noun: "век", number: "(?:[5-9]|1\\d|2[01])", endings: ENDINGS },
@@ -84,30 +87,36 @@ const DAYS = new RegExp(
 
 /** Writes numbers that tell a place in a row, such as «IV квартал», as they are said in their case. */
 export function spellOrdinals(text: string) {
-  let spoken = text.replace(ROMAN, (written) =>
-    ROMANS.includes(written) ? `${ROMANS.indexOf(written)}` : written,
-  );
+  let spoken = text.replace(ROMAN, spellRoman);
   for (const { numbers, endings } of ORDERED) {
     spoken = spoken.replace(numbers, (written, list: string, until?: string, nounEnding = "") => {
-      // «В течение 4 кварталов»
-      if (nounEnding === "ов" && !list.includes(" и ")) return written;
+      // «В течение 4 кварталов», «в 2 кварталах отсюда»
+      if (/ов|ах/.test(nounEnding) && !/\d\D+\d/.test(list)) return written;
       return spellEach(list, until ? "ого" : endings.get(nounEnding));
     });
   }
   return spoken.replace(DAYS, spellDays).replace(/(?<!\p{L})([вкс])(?= втор[оы])/giu, "$1о");
 }
 
+function spellRoman(written: string, wordBefore = "", list = written, wordBehind = "") {
+  // X mostly stands for something else, as in «товар X закончился» or «от X до Y».
+  const isX = /^X+$/.test(list) && !/^в(?:ек|\.)/.test(wordBehind) && (wordBefore || wordBehind.length <= 2);
+  const isNumber = /[IVX][IV]|IX/.test(list) || (wordBehind && !["и", "или"].includes(wordBehind) && !isX);
+  if (!isNumber) return written;
+  return list.replace(/[IVX]+/g, (roman) => (ROMANS.includes(roman) ? `${ROMANS.indexOf(roman)}` : roman));
+}
+
 /** In «с 1 по 3 квартал» the noun belongs to both. */
 function numbersBefore(noun: string, number: string) {
   const one = number + SUFFIX;
-  const several = `(?:(?:${number}, ){0,9}${one}(?: и | или )|${one}[–-])?${one}`;
-  return `(?<![\\p{L}\\d]|\\d[.,:/–-])(${several})(?=\\s(?:(по|на)\\s${one}\\s)?${noun}(?!\\p{L}))`;
+  const several = `(?:(?:${number}, ){0,9}${one}(?: и | или )|${one}${RANGE})?${one}`;
+  return `(?<![\\p{L}\\d]|\\d[.,:/–—-]|№\\s)(${several})(?=\\s(?:(по|на)\\s${one}\\s)?${noun}(?!\\p{L}))`;
 }
 
 function spellDays(written: string, word = "", days = "") {
   const before = word && `${word} `;
   const ending = DAY_ENDINGS.get(word.toLowerCase());
-  const [first = "", last] = days.split(/[–-](?=\d)/);
+  const [first = "", last] = days.split(new RegExp(`${RANGE}(?=\\d)`));
   if (!last) return before + spellEach(days, ending);
   // «Отпуск 1–14 февраля», but «до 1–14 февраля»
   return ending ? written : `${before}с ${spellEach(first, "ого")} по ${spellEach(last, "ое")}`;
