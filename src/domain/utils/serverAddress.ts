@@ -1,4 +1,4 @@
-import { ALLOWED_HOSTS, DEFAULT_BASE_URL } from "./settings.ts";
+import { ALLOWED_HOSTS, DEFAULT_BASE_URL, WEB_HOSTS } from "./settings.ts";
 
 /** This computer, and the same seen from a phone emulator on it. */
 const DEV_HOSTS = ["127.0.0.1", "10.0.2.2", "localhost"];
@@ -39,6 +39,6 @@ export function isSameServer(address: string, other: string) {
 function serverOf(address: string) {
   const url = URL.parse(address.trim());
   if (!url) return address;
-  const host = ALLOWED_HOSTS.includes(url.host) ? DEFAULT_BASE_URL : url.host;
+  const host = WEB_HOSTS.includes(url.host) ? DEFAULT_BASE_URL : url.host;
   return host + url.pathname.replace(/(?<!\/)\/+$/, "");
 }
