@@ -3,8 +3,8 @@ import workerUrl from "pdfjs-dist/legacy/build/pdf.worker.min.mjs?url";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 
 const MAX_SCALE = 4;
-/** The largest plans have 140 million at 300 dots per inch; each takes several bytes. A file of some kilobytes can claim any number. */
-const MAX_IMAGE_PIXELS = 200_000_000;
+/** The largest plans have 248 million at 400 dots per inch; each takes several bytes. A file of some kilobytes can claim any number. */
+const MAX_IMAGE_PIXELS = 250_000_000;
 
 /** Opens a PDF as far as that goes without a password. Whoever opens it also destroys it. */
 export async function loadPdfDocument(base64: string) {
