@@ -157,10 +157,19 @@ test("a lost question waits in its dialog for whoever has left that, or closed t
 
 test("a changed question gives back what was being written, which is still there after a reload", async () => {
   await field().fill("Черновик вопроса");
-  await button("Изменить сообщение").click();
+  await button("Изменить сообщение").focus();
+  // Held for a moment, the key neither ends the change that it has begun nor sends what was being written.
+  for (let repeat = 0; repeat < 4; repeat += 1) await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
   const edited = page.getByRole("textbox", { name: "Изменение сообщения…" });
   expect(await edited.inputValue()).toBe("Когда истекает договор № 118?");
   await edited.fill("Когда истекает договор № 121?");
+
+  running.service.switches.push({ match: "PUT", status: 500, delayMs: 500 });
+  await edited.press("Enter");
+  await page.keyboard.press("Escape");
+  await page.getByRole("alert").waitFor();
+  running.service.switches.length = 0;
   await edited.press("Enter");
   await page.getByText("изменено").waitFor();
   expect(dialog.messages[0]?.content).toBe("Когда истекает договор № 121?");

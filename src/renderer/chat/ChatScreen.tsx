@@ -257,7 +257,8 @@ export function ChatScreen(props: Props) {
               event.preventDefault();
               stopButton.current.focus();
             }
-            if (event.key !== "Escape" || !edited) return;
+            // A change that can't be saved is still needed.
+            if (event.key !== "Escape" || !edited || isSaving) return;
             event.preventDefault();
             input.endEdit();
           }}

@@ -77,7 +77,8 @@ export function Composer({
             // While a character is put together from several keys, Enter only ends that.
             if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
             event.preventDefault();
-            if (!locked) onSend();
+            // One that is still held may have opened the field, with a text that is not finished yet.
+            if (!locked && !event.repeat) onSend();
           }}
         />
         {tools}
