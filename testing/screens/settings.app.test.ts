@@ -149,6 +149,7 @@ test("a failed restore can be tried again; Escape closes the question with the s
   expect(await confirm.evaluate((button) => button === document.activeElement)).toBe(true);
   await page.keyboard.press("Escape");
   expect(await page.getByRole("dialog").count()).toBe(0);
+  await page.locator(":focus", { hasText: "Настройки" }).waitFor();
 });
 
 test("an interval that cannot be stored is not shown as chosen", async () => {

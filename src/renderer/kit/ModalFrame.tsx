@@ -88,7 +88,10 @@ export function ModalFrame({
     const box = boxRef.current;
     if (!box?.contains(document.activeElement)) box?.focus();
     return () => {
-      if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
+      const { activeElement } = document;
+      // The dialog below closes first when both close together, and has given the focus back already.
+      const isBack = !activeElement?.contains(box) && !activeElement?.closest("[role=dialog]");
+      if (!isBack && focusedBefore instanceof HTMLElement) focusedBefore.focus();
     };
   }, [boxRef, focusedBefore]);
 
