@@ -7,15 +7,15 @@ const STANDS_MS = 2000;
 
 /** The one place of a window from which things are said. */
 export function SaidLine() {
-  const { words, count } = useSyncExternalStore(said.subscribe, said.get);
+  const saying = useSyncExternalStore(said.subscribe, said.get);
   useEffect(() => {
-    if (words === null) return;
+    if (saying.words === null) return;
     const timer = setTimeout(() => say(null), STANDS_MS);
     return () => clearTimeout(timer);
-  }, [words]);
+  }, [saying]);
   return (
     <div className="visually-hidden" role="status">
-      <div key={count}>{words}</div>
+      <div key={saying.count}>{saying.words}</div>
     </div>
   );
 }

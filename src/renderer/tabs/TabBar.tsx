@@ -254,7 +254,8 @@ function HomeButton({ isHome, onHome }: { isHome: boolean; onHome: () => void })
         aria-label="На главную"
         onClick={() => {
           setClicks(clicks + 1);
-          if (isHome) setNoteLeft(Math.round(toPagePixels(ref.current?.getBoundingClientRect().left ?? 8)));
+          const left = Math.round(toPagePixels(ref.current?.getBoundingClientRect().left ?? 8));
+          setNoteLeft(isHome ? left : null);
           onHome();
         }}
       >
