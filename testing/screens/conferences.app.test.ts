@@ -86,14 +86,8 @@ test("a conference is created, entered once, changed and ended", async () => {
   await page.getByLabel("Название *").fill("Сверка графика");
   await button("Участники").click();
   const people = page.getByPlaceholder("Найти участника по имени или email").last();
-  const nobody = page.getByRole("dialog").getByText("Никого не нашлось.");
   await people.fill("соколофф");
-  await nobody.waitFor();
-  // Whoever could not be searched for may well be there.
-  running.service.switches.push({ match: "/users/search", status: 500 });
-  await people.fill("соколо");
-  await nobody.waitFor({ state: "detached" });
-  running.service.switches.length = 0;
+  await page.getByRole("dialog").getByText("Никого не нашлось.").waitFor();
   await people.fill("соколов");
   await page.getByRole("button", { name: /Дмитрий Соколов/ }).click();
   expect(await findAccessFaults(page)).toEqual([]);

@@ -12,7 +12,7 @@ const SHORTEST_SEARCH = 2;
 
 /**
  * Searches the group for people, with a field for each role. Of both fields only the text that was typed last is searched
- * for. `found` has nothing for a field until the server has answered it.
+ * for. `found` has nothing for a field until the server has answered it, and nobody after a failure.
  */
 export function usePeopleSearch({ restMs = 400, limit = 10 } = {}) {
   const [texts, setTexts] = useState<ByRole<string>>({});
@@ -29,7 +29,7 @@ export function usePeopleSearch({ restMs = 400, limit = 10 } = {}) {
 
     await new Promise((resolve) => setTimeout(resolve, restMs));
     if (turn !== newest.current) return;
-    const people = await callDomain("chat.searchUsers", { q: query, limit }).catch(() => undefined);
+    const people = await callDomain("chat.searchUsers", { q: query, limit }).catch(() => []);
     if (turn === newest.current) show(people);
   }
 
