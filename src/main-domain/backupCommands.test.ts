@@ -119,7 +119,7 @@ test("a damaged file of a backup keeps no sound one from being restored, and the
   expect(await domain.backupsRestore({ uri })).toMatchObject({ groupsRestored: ["my_group_1"] });
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
   expect(await tagNames(domain, null)).toEqual(["shared", "newer"]);
-  const damage = { place: "backup", shared: true, groups: [], databases: ["dunmara"] };
+  const damage = { place: "backup", databases: [{ shortName: "dunmara", group: null }] };
   expect(await domain.backupsCheckRecovery()).toEqual({ damages: [damage] });
   expect(await domain.backupsCheckRecovery()).toEqual({});
 
@@ -140,7 +140,7 @@ test("damaged data is told of, and its copies do not drive out the last sound on
   vi.setSystemTime(new Date(2020, 0));
   later.push((await domain.backupsCreate()).uri);
 
-  const damage = { place: "data", shared: false, groups: ["my_group_1"], databases: ["my_group_1"] };
+  const damage = { place: "data", databases: [{ shortName: "my_group_1", group: "my_group_1" }] };
   expect((await domain.backupsCheckRecovery()).damages).toContainEqual(damage);
   const left = (await domain.backupsList()).items.map((item) => item.uri);
   expect(left.filter((other) => !other.includes("_auto_"))).toEqual([
@@ -164,19 +164,21 @@ test("a group whose data were lost is told of at the next start, and put back al
 
   const domain = await startDomain(profile);
   const [backup] = (await domain.backupsList()).items;
-  const databases = ["my_group_1"];
-  const damage = { place: "lost", shared: false, groups: ["Склад"], databases, savedAt: backup?.date };
+  const lost = { shortName: "my_group_1", group: "Склад" };
+  const damage = { place: "lost", databases: [lost], savedAt: backup?.date };
   await expect.poll(() => domain.backupsCheckRecovery()).toEqual({ damages: [damage] });
-  await domain.damageNews.report({ place: "data", shared: true, groups: [] });
-  const { damages: unread } = await domain.backupsCheckRecovery();
+  await domain.damageNews.report({ place: "data", shared: true, groups: ["my_group_1"] });
+  const shared = { shortName: "dunmara", group: null };
+  expect(await domain.backupsCheckRecovery()).toMatchObject({ damages: [{ databases: [shared, lost] }] });
 
-  const restored = await domain.backupsRestore({ uri: backup?.uri, only: databases });
-  expect(restored.groupsRestored).toEqual(databases);
+  const only = [lost.shortName];
+  expect(await domain.backupsRestore({ uri: backup?.uri, only })).toMatchObject({ groupsRestored: only });
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
   expect(await tagNames(domain, "other")).toEqual(["old", "newer"]);
   expect(await tagNames(domain, null)).toEqual(["shared", "newer"]);
   expect(await domain.groupCredentials.get("my_group_1")).toMatchObject({ password: "newer" });
-  expect(await domain.backupsCheckRecovery()).toEqual({ damages: unread });
+  // Who restores the rest from another backup keeps what was put back from this one.
+  expect(await domain.backupsCheckRecovery()).toEqual({ damages: [{ place: "data", databases: [shared] }] });
   await expect(domain.backupsRestore({ uri: backup?.uri, only: ["unused"] })).rejects.toThrow("данных нет");
 });
 

@@ -48,7 +48,7 @@ export async function backupsCreate() {
   return backup;
 }
 
-/** `only` has the databases of a `Damage`; without it everything is replaced. */
+/** `only` has the short names of a `Damage`; without it everything is replaced. */
 export async function backupsRestore(payload: BackupRef & { only?: string[] | undefined }) {
   if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
   const result = await backupRestore.restoreFromBackup(payload.uri, payload);

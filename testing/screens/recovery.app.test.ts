@@ -40,9 +40,10 @@ test("the offer to restore stays until it is taken or declined, and the restored
 test("each damage and loss is told of until the user has read it, and leads to the backups", async () => {
   const page = await pages.open("/", { answers: { ...answers, "backups.checkRecovery": { data: {} } } });
   await page.getByRole("heading", { name: "Первое подключение" }).waitFor();
-  const damage = { place: "data", shared: true, groups: ["Отдел продаж"], databases: ["dunmara", "sales"] };
+  const sales = { shortName: "sales", group: "Отдел продаж" };
+  const damage = { place: "data", databases: [{ shortName: "dunmara", group: null }, sales] };
   const savedAt = new Date(2026, 2, 14, 9, 30).toISOString();
-  const loss = { place: "lost", shared: false, groups: ["Склад"], databases: ["store"], savedAt };
+  const loss = { place: "lost", databases: [{ shortName: "store", group: "Склад" }], savedAt };
   const items = [new Date(2026, 2, 15, 10).toISOString(), savedAt].map((date) => {
     const fileName = `qel_backup_${date}.db`;
     return { uri: `/backups/${fileName}`, fileName, date, sizeBytes: 4096 };

@@ -84,11 +84,10 @@ export function StartupRecoveryDialog({
 
 function DamageDialog({ damage, onAck }: { damage: Damage; onAck: () => void }) {
   const [areBackupsOpen, setAreBackupsOpen] = useState(false);
-  const { place, shared, groups, databases, savedAt } = damage;
-  const concerned = new Intl.ListFormat("ru").format([
-    ...(shared ? ["общие данные приложения"] : []),
-    ...groups.map((name) => `данные группы «${name}»`),
-  ]);
+  const { place, databases, savedAt } = damage;
+  const concerned = new Intl.ListFormat("ru").format(
+    databases.map(({ group }) => (group === null ? "общие данные приложения" : `данные группы «${group}»`)),
+  );
   if (areBackupsOpen) {
     const close = () => {
       setAreBackupsOpen(false);
@@ -102,7 +101,9 @@ function DamageDialog({ damage, onAck }: { damage: Damage; onAck: () => void }) 
         onClose={close}
         actions={<Button onClick={close}>Закрыть</Button>}
       >
-        <BackupsSection only={{ databases, title: concerned, savedAt }} />
+        <BackupsSection
+          only={{ databases: databases.map(({ shortName }) => shortName), title: concerned, savedAt }}
+        />
       </ModalFrame>
     );
   }

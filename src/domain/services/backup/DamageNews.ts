@@ -4,15 +4,20 @@ import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 export type Damage = {
   /** "data" were found damaged while they were saved, a "backup" while it was restored; "lost" are missing at a start. */
   place: "data" | "backup" | "lost";
-  /** Whether it concerns the database that all groups share. */
-  shared: boolean;
-  /** The names that the user knows. */
-  groups: string[];
-  /** What alone a restore has to put back: short names, with the default group's for the shared database. */
-  databases: string[];
+  databases: DamagedDatabase[];
   /** Of the backup that has what is missing; ISO text. */
   savedAt?: string;
 };
+
+type DamagedDatabase = {
+  /** That of the default group for the database that all groups share. */
+  shortName: string;
+  /** The name of the group that the user knows; null for what all groups share. */
+  group: string | null;
+};
+
+/** `groups` are short names. */
+type Finding = Omit<Damage, "databases"> & { shared: boolean; groups: string[] };
 
 type Needs = {
   groupCredentials: GroupCredentialsStore;
@@ -32,21 +37,19 @@ export class DamageNews {
     this.#announce = announce;
   }
 
-  /** Takes the short names of the groups. */
-  async report({ groups, ...damage }: Omit<Damage, "databases">) {
-    const { place, shared } = damage;
+  async report({ shared, groups, ...damage }: Finding) {
     const connections = await this.#groupCredentials.list();
-    const names = new Map<string, string>();
+    const databases: DamagedDatabase[] = shared ? [{ shortName: DEFAULT_GROUP, group: null }] : [];
     for (const shortName of groups) {
       const connection = connections.find(({ short_name }) => short_name.toLowerCase() === shortName);
       // A group that is no longer connected could not be mended by the user either.
-      if (connection || place === "backup") names.set(shortName, connection?.display_name || shortName);
+      if (!connection && damage.place !== "backup") continue;
+      databases.push({ shortName, group: connection?.display_name || shortName });
     }
-    if (!shared && names.size === 0) return;
-    const databases = [...(shared ? [DEFAULT_GROUP] : []), ...names.keys()];
-    this.#news.push({ ...damage, groups: [...names.values()], databases });
+    if (databases.length === 0) return;
+    this.#news.push({ ...damage, databases });
     // After a restore the window starts afresh and asks by itself.
-    if (place !== "backup") this.#announce();
+    if (damage.place !== "backup") this.#announce();
   }
 
   take() {
@@ -55,10 +58,14 @@ export class DamageNews {
     return news;
   }
 
-  /** After a restore the windows start afresh, and have forgotten what else the user had still to read. */
+  /**
+   * After a restore the windows start afresh, and have forgotten what else the user had still to read. What was put back
+   * is not offered again with the rest: another backup would replace it by older work.
+   */
   repeatExcept(restored: string[]) {
-    const isOpen = ({ place, databases }: Damage) =>
-      place !== "backup" && databases.some((shortName) => !restored.includes(shortName));
-    this.#news.push(...this.#taken.splice(0).filter(isOpen));
+    for (const damage of this.#taken.splice(0)) {
+      const databases = damage.databases.filter(({ shortName }) => !restored.includes(shortName));
+      if (damage.place !== "backup" && databases.length > 0) this.#news.push({ ...damage, databases });
+    }
   }
 }
