@@ -6,6 +6,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from "node:fs";
@@ -236,6 +237,9 @@ test("while an installed update keeps everybody from checking copies, only those
 test("what nobody could look at does not count as damaged", async () => {
   const { profile, uri } = await createProfileWithBackup();
   const domain = await startDomain(profile);
+  // It can't be opened, like a file that a start as another account has left.
+  await domain.groupCredentials.upsert("closed", {});
+  symlinkSync("nowhere", join(sharedFile(profile), "..", "qel_closed.db"));
   vi.spyOn(domain.secureStore, "encode").mockImplementationOnce(async () => {
     // Connected while the backup is being made, after the groups were copied.
     await domain.groupCredentials.upsert("late", {});

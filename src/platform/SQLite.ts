@@ -28,6 +28,8 @@ const FLUSH_PERIOD_MS = 20;
 
 /** The damage of a database that was opened and never used. */
 export const NO_TABLES = "no tables";
+/** The engine's words for a file that is missing, or that this account must not open; its data may be sound. */
+export const NOT_OPENED = "unable to open database file";
 
 /** The databases of one folder; each file has one connection in the whole process. */
 export class SQLite {

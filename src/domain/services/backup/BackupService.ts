@@ -1,7 +1,7 @@
 import { link, utimes } from "node:fs/promises";
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
-import { copyDatabase, NO_TABLES } from "../../../platform/SQLite.ts";
+import { copyDatabase, NO_TABLES, NOT_OPENED } from "../../../platform/SQLite.ts";
 import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
@@ -242,7 +242,8 @@ export class BackupService {
 
   /** A copy as damaged as its source would show only when the user needs it. */
   async #tellOfDamage({ uri, fileName, groupSidecars }: CreatedBackup) {
-    const isDamaged = (damage: string | null) => damage !== null && damage !== NO_TABLES;
+    // A restore would replace sound data that only belong to another account of this computer.
+    const isDamaged = (damage: string | null) => damage !== null && ![NO_TABLES, NOT_OPENED].includes(damage);
     const groups: string[] = [];
     for (const { shortName, path } of await listGroupDbFiles(this.#files)) {
       // One that could not be copied may be past reading, or have come only after the copies were made.
