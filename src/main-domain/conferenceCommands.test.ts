@@ -108,9 +108,11 @@ test("an end sends what was changed before, and keeps what the server did not ta
 
   first.status = "live";
   await edit("Не принято");
+  first.description = "Правка коллеги";
   service.switches.push({ match: "PUT", times: 1, status: 422 });
   const { conference } = await dispatch("conf.end", { id });
-  expect(conference).toMatchObject({ title: "Не принято", status: "ended", sync_state: "pending_push" });
+  const both = { title: "Не принято", description: "Правка коллеги" };
+  expect(conference).toMatchObject({ ...both, status: "ended", sync_state: "pending_push" });
 });
 
 test("a conference that is over counts as such, also while the list still calls it live", async () => {

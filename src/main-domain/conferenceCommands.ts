@@ -209,7 +209,6 @@ export async function confEnd({ id }: Conference) {
     emitChatEvent("conferences-updated", {});
     throw error;
   }
-  await keepUnsent(id, server_id);
   await pullConferencesQuietly();
   emitChatEvent("conferences-updated", {});
   return { conference: (await conferences.getById(id)) ?? conference };
@@ -218,17 +217,6 @@ export async function confEnd({ id }: Conference) {
 function isOver(error: unknown) {
   const status = statusOf(error);
   return status === 409 || status === 410 || /already ended|not live/i.test(errorMessage(error));
-}
-
-/** What could not be sent before the end stays newer than the end, and goes out next time. */
-async function keepUnsent(id: number, serverId: number) {
-  const conference = await conferences.getById(id);
-  if (conference?.sync_state !== "pending_push") return;
-  try {
-    await conferences.markSentBefore(id, await savrionClient.getConference(serverId));
-  } catch (error) {
-    console.warn("[confEnd] the end's date is unknown:", errorMessage(error));
-  }
 }
 
 export async function confPullQuiet() {
