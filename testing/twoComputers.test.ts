@@ -310,6 +310,11 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
         await notePerhapsSent(db);
         computer.databases.set(group, db);
         computer.restart();
+        // What was written since the backup is now a stranger's text, which by the service's clock may be the later one.
+        const former = { ...computer };
+        for (const change of changes) {
+          if (change.by === computer && change.group === group) change.by = former;
+        }
       },
     };
     await acts[act]();
