@@ -33,6 +33,11 @@ test("each window keeps its own questions, and after a crash none is lost for wa
   await dialogRow(page).click();
   await button(page, "Открыть здесь").click();
 
+  // What another window has asked before is not its own when it is asked here.
+  group.scripts.push((job) => job.send({ type: "done", answer: job.store("Семь дней").content }));
+  await field(other).fill("Из этого окна");
+  await field(other).press("Enter");
+  await other.getByText("Семь дней").first().waitFor();
   service.switches.push({ match: "POST", status: 503 });
   await field(page).fill("Из этого окна");
   await field(page).press("Enter");
@@ -40,7 +45,8 @@ test("each window keeps its own questions, and after a crash none is lost for wa
   service.switches.length = 0;
   await field(other).fill(`${await field(other).inputValue()}Из другого окна`);
   await field(page).press("Enter");
-  await expect.poll(() => dialog.messages.some(({ content }) => content === "Из этого окна")).toBe(true);
+  const countAsked = () => dialog.messages.filter(({ content }) => content === "Из этого окна").length;
+  await expect.poll(countAsked).toBe(2);
   await expect.poll(() => field(page).isEnabled()).toBe(true);
   await field(page).fill("И ещё один");
 

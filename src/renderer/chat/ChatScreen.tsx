@@ -116,7 +116,7 @@ export function ChatScreen(props: Props) {
     // Only the screen that has asked can ask again.
     if (kind === "affordance" && !asking.hasAsked()) dispatch({ kind: "offer-closed", payload: {} });
     if (kind === "error" && payload.question) {
-      if (asking.hasAsked(payload.question)) input.takeBack(payload.question);
+      if (asking.isAsking(payload.question)) input.takeBack(payload.question);
       else input.takeOver(payload.question);
     }
   }

@@ -18,11 +18,13 @@ const AT_MORE_LENGTH = { strategy: "manual", useGraphRag: true, graphMode: "hybr
 
 /** Sends the questions of one screen. How they are answered is told by events. */
 export function useAsking({ dialogId, place, options, onSent, onFailed }: Needs) {
-  const asked = useRef<string[]>([]);
+  const last = useRef("");
+  const onTheirWay = useRef<string[]>([]);
   const [tagWarn, setTagWarn] = useNotice();
 
   async function ask(text: string, changes: Partial<ChatSendRequest> = {}) {
-    asked.current.push(text);
+    last.current = text;
+    onTheirWay.current.push(text);
     try {
       const tagIds = findTagIds(options, (names) => setTagWarn(warnOf(names)));
       await sendQuestion({ dialogId, text }, { options, tagIds, place }, changes);
@@ -30,14 +32,15 @@ export function useAsking({ dialogId, place, options, onSent, onFailed }: Needs)
     } catch (error) {
       onFailed(error, text);
     }
+    onTheirWay.current.splice(onTheirWay.current.indexOf(text), 1);
   }
 
   return {
     ask,
-    askAgainAtLength: () => ask(asked.current.at(-1) ?? "", AT_MORE_LENGTH),
+    askAgainAtLength: () => ask(last.current, AT_MORE_LENGTH),
     /** Other windows, and earlier screens, ask in the same dialog. */
-    hasAsked: (question?: string) =>
-      question === undefined ? asked.current.length > 0 : asked.current.includes(question),
+    hasAsked: () => last.current !== "",
+    isAsking: (question: string) => onTheirWay.current.includes(question),
     tagWarn,
   };
 }
