@@ -281,15 +281,15 @@ export function answerStreaming(
     });
   }
 
-  /** The user gets back a question of which nothing comes, even when he has gone on. */
+  /** The user gets back a question of which nothing comes, even when he has gone on, but not to the same once more. */
   async function fail(answer: Answer, message: string, { givesBack = false } = {}) {
+    const { question } = answer;
     const soft = answer.isOver;
-    if (soft && !givesBack) return;
+    if (soft && (!givesBack || flow.find(answer.dialogId)?.question === question)) return;
     if (!soft) {
       flow.end(answer);
       orphanWatcher.giveUp(answer);
     }
-    const { question } = answer;
     await flow.inTurn(async () =>
       answer.emit("error", { message, ...(soft && { soft }), ...(givesBack && { question }) }),
     );

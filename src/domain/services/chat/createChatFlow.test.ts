@@ -338,14 +338,15 @@ test("a question in another group stops the answer, which stays in its own", asy
 });
 
 test.each([
-  { question: "И с кем он?", expected: [QUESTION, "И с кем он?", ANSWER] },
-  { question: QUESTION, expected: [QUESTION, ANSWER] },
+  { question: "И с кем он?", reply: {}, expected: [QUESTION, "И с кем он?", ANSWER] },
+  { question: QUESTION, reply: {}, expected: [QUESTION, ANSWER] },
+  { question: QUESTION, reply: { status: 503 }, expected: [QUESTION, ANSWER] },
 ])(
-  "$question, asked while another question is being sent, is kept at once and comes behind it, unless it is the same",
-  async ({ question, expected }) => {
+  "$question, asked while another question is being sent ($reply), is kept at once and comes behind it, unless it is the same",
+  async ({ question, reply, expected }) => {
     const { startDialog, service } = await startAssistant();
-    const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
-    service.switches.push({ match: "/messages", times: 1, delayMs: 400 });
+    const { group, send, kinds, eventsHere, rowsHere, rowsOnServer } = await startDialog();
+    service.switches.push({ match: "/messages", times: 1, delayMs: 400, ...reply });
     const first = send();
     group.scripts.push(ROADS.streamed as Script);
     const second = send(question);
@@ -356,6 +357,7 @@ test.each([
     await expect.poll(kinds).toContain("done");
     expect(await rowsHere()).toEqual(expected);
     expect(rowsOnServer()).toEqual(expected);
+    expect(eventsHere().filter(({ payload }) => "question" in payload)).toEqual([]);
   },
 );
 
