@@ -121,6 +121,11 @@ export class MessageRepository {
     await updateRow(await this.#openDb(), "messages", id, { content, edited: 1 });
   }
 
+  async hardDelete(id: number) {
+    const db = await this.#openDb();
+    await db.runAsync("DELETE FROM messages WHERE id = ?", [id]);
+  }
+
   async deleteByServerId(serverId: number) {
     const db = await this.#openDb();
     await db.runAsync("DELETE FROM messages WHERE server_id = ?", [serverId]);
@@ -194,8 +199,7 @@ export class MessageRepository {
     { staleLocalMs = STALE_LOCAL_MS } = {},
   ) {
     const lost = findLost(await this.#readCompared(dialogId), messages, Date.now() - staleLocalMs);
-    const db = await this.#openDb();
-    for (const { id } of lost) await db.runAsync("DELETE FROM messages WHERE id = ?", [id]);
+    for (const { id } of lost) await this.hardDelete(id);
     return lost.length;
   }
 

@@ -49,8 +49,8 @@ export type ChatEvents = {
   "conferences-updated": ListChange;
   "dialogs-updated": ListChange & { groupId?: string };
 
-  /** With its local id, unless it could not be stored. One that is asked again has it already. */
-  "user-message": AnswerEvent & { id: number | null; content: string };
+  /** With its local id, unless it could not be stored. One that is asked again stood there as `formerId`. */
+  "user-message": AnswerEvent & { id: number | null; formerId: number | null; content: string };
   /** A question has another text now. */
   edited: AnswerEvent & { message: MessageRow };
   "streaming-start": AnswerEvent;

@@ -17,9 +17,9 @@ const answer = {
 } as const;
 
 const opened: DialogChange = { kind: "opened", payload: { dialog: null, messages: [] } };
-const askedAs = (id: number): DialogChange => ({
+const askedAs = (id: number, formerId: number | null = null): DialogChange => ({
   kind: "user-message",
-  payload: { ...about, id, content: "Какие риски?" },
+  payload: { ...about, id, formerId, content: "Какие риски?" },
 });
 const asked = askedAs(3);
 const begun: DialogChange = { kind: "streaming-start", payload: about };
@@ -58,6 +58,7 @@ test("a pause has the chapters of the plan, and does not go on by itself when th
 
 test("a question is shown once when it is asked again, because nothing has come of it, or has created the dialog", () => {
   expect(textsOf(after(opened, asked, begun, asked, begun))).toEqual(["Какие риски?"]);
+  expect(textsOf(after(opened, asked, begun, askedAs(4, 3)))).toEqual(["Какие риски?"]);
   expect(textsOf(after(opened, asked, begun, askedAs(4)))).toEqual(["Какие риски?", "Какие риски?"]);
   expect(textsOf(changeDialog(beginDialog("Какие риски?"), asked))).toEqual(["Какие риски?"]);
 });

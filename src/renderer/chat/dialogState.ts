@@ -161,10 +161,12 @@ function endAnswer(state: DialogState, message?: ShownMessage): DialogState {
 /** A question that is asked again stands here already, and so does the one that has created the dialog. */
 function addQuestion(
   messages: DialogState["messages"],
-  { id, content }: Pick<ChatEvents["user-message"], "id" | "content">,
+  { id, formerId, content }: Pick<ChatEvents["user-message"], "id" | "formerId" | "content">,
 ): DialogState["messages"] {
   const isSame = (old: ShownMessage) =>
-    old.id === undefined ? old.role === "user" && old.content === content : old.id === id;
+    old.id === undefined
+      ? old.role === "user" && old.content === content
+      : old.id === id || old.id === formerId;
   const asked = { role: "user", content, ...messages?.find(isSame), id: id ?? undefined } as const;
   return messages && [...messages.filter((old) => !isSame(old)), asked];
 }

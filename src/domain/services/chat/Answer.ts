@@ -21,8 +21,8 @@ export class Answer {
   readonly userMsgCreatedAt = new Date().toISOString();
   /** The local id of the question. */
   questionRowId: number | null = null;
-  /** It was asked a moment ago, and nothing has come of that. */
-  mayBePosted = false;
+  /** The same of when it was asked before, if nothing has come of that. It may stand on the server. */
+  formerRowId: number | null = null;
   /** What the server calls the question, and when it got it by its own clock. */
   questionId: number | null = null;
   askedAt: string | null = null;

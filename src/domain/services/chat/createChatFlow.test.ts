@@ -1,5 +1,5 @@
 import { setTimeout } from "node:timers/promises";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { fakeEncryption } from "../../../../testing/fakeEncryption.ts";
 import { openTestGroupDb } from "../../../../testing/openTestGroupDb.ts";
 import { addDialog, addMessage } from "../../../../testing/service/dialogs.ts";
@@ -563,6 +563,33 @@ test.each(IN_VAIN.flatMap((vain) => [false, true].map((isRead) => ({ ...vain, is
     }
   },
 );
+
+test("a question that was asked offline is one of the moment when it is asked again, and stands last", async () => {
+  const { startDialog, service } = await startAssistant();
+  const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+  await service.goAway();
+  await send();
+  await send("А на складе?");
+  await service.comeBack();
+  group.scripts.push(ROADS.streamed as Script, ROADS.streamed as Script);
+  await send();
+  await expect.poll(() => kinds().at(-1)).toBe("done");
+  expect(await rowsHere()).toEqual(["А на складе?", QUESTION, ANSWER]);
+
+  vi.useFakeTimers({ toFake: ["Date"], shouldAdvanceTime: true, now: Date.now() + 9 * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  service.switches.push(
+    { match: "GET /g/sales/api/v1/dialogs/", times: 1 },
+    { match: "/messages", times: 1, delayMs: 20, fault: "drop-in-header" },
+    { match: "GET /g/sales/api/v1/dialogs/", times: 1, fault: "drop-in-header" },
+  );
+  await send("А на складе?");
+  const expected = [QUESTION, ANSWER, "А на складе?"];
+  expect(await rowsHere()).toEqual(expected);
+  await send("А на складе?");
+  await expect.poll(() => kinds().at(-1)).toBe("done");
+  expect(rowsOnServer()).toEqual([...expected, ANSWER]);
+});
 
 test("a question that was asked elsewhere is asked anew: there it may have been stopped", async () => {
   const { startDialog } = await startAssistant();

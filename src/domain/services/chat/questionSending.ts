@@ -47,7 +47,8 @@ export function questionSending(
       answer.dialogUuid = uuid ?? "";
       // The server can take long, and the application may end before it answers.
       await storeHere(answer);
-      answer.emit("user-message", { id: answer.questionRowId, content: answer.question });
+      const { questionRowId: id, formerRowId: formerId, question: content } = answer;
+      answer.emit("user-message", { id, formerId, content });
       answer.emit("streaming-start", {});
       return true;
     } catch (error) {
@@ -135,7 +136,7 @@ export function questionSending(
   /** An answer comes also when the server could not store the question; somebody else's dialog takes none. */
   async function post(answer: Answer) {
     try {
-      const stored = (answer.mayBePosted && (await findPosted(answer))) || (await postAnew(answer));
+      const stored = (answer.formerRowId !== null && (await findPosted(answer))) || (await postAnew(answer));
       answer.questionId = stored.id;
       answer.askedAt = timeOf(stored) || null;
       orphanWatcher.waitAgain(answer);
@@ -189,10 +190,12 @@ export function questionSending(
       const asked = newest.findLast(
         (row, index) => row.role === "user" && row.content === content && (!row.uuid || index > lastAnswer),
       );
-      answer.mayBePosted = asked !== undefined;
-      answer.questionRowId = asked
+      answer.formerRowId = asked?.id ?? null;
+      answer.questionRowId = asked?.uuid
         ? asked.id
         : (await messages.add({ dialogId, dialogUuid, role: "user", content })).id;
+      // What never arrived is asked as of now, behind whatever was asked since.
+      if (asked && !asked.uuid) await messages.hardDelete(asked.id);
     } catch (error) {
       console.warn("[ChatFlow] save user msg failed:", errorMessage(error));
     }
