@@ -59,8 +59,8 @@ export function createDraftPlace(group: string, field: string) {
 }
 
 /**
- * Gives back the questions whose fields were closed before anybody knew what became of them, if they have not reached the
- * server. Each comes only once: the user may not want to ask it any more.
+ * Gives back the questions whose fields were closed before anybody knew what became of them, if nothing has. Each comes only
+ * once: the user may not want to ask it any more.
  */
 export function takeUnsent(
   place: DraftPlace,
@@ -70,8 +70,10 @@ export function takeUnsent(
   return place.takeLeft("asked-draft", (question) => {
     // It may still be on its way.
     if (resumable) return false;
-    const row = messages.findLast(({ role, content }) => role === "user" && content === question);
-    if (!row?.uuid) giveBack(question);
+    const asked = messages.findLastIndex(({ role, content }) => role === "user" && content === question);
+    const hasAnswer = messages.slice(asked).some(({ role }) => role === "assistant");
+    // One that the server has refused stands there, too, and keeps its place when it is asked again.
+    if (!messages[asked]?.uuid || !hasAnswer) giveBack(question);
     return true;
   });
 }
