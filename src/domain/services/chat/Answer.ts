@@ -21,7 +21,7 @@ export class Answer {
   readonly userMsgCreatedAt = new Date().toISOString();
   /** The local id of the question. */
   questionRowId: number | null = null;
-  /** The same of when it was asked before, if nothing has come of that. It may stand on the server. */
+  /** Its local id of before, if it is asked again because nothing has come of it. It may stand on the server. */
   formerRowId: number | null = null;
   /** What the server calls the question, and when it got it by its own clock. */
   questionId: number | null = null;

@@ -281,7 +281,7 @@ export function answerStreaming(
     });
   }
 
-  /** The user gets back a question of which nothing comes, even when he has gone on, but not to the same once more. */
+  /** The user gets back a question of which nothing comes, even when he has gone on, unless to the same. */
   async function fail(answer: Answer, message: string, { givesBack = false } = {}) {
     const { question } = answer;
     const soft = answer.isOver;
