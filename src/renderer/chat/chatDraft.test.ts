@@ -60,7 +60,11 @@ const row = (content: string, uuid: string | null, role = "user") =>
 const answer = row("Семь дней", "a1", "assistant");
 
 test.each([
-  { sent: "never", messages: [row("Срок?", null), row("Из другого окна", "u2"), answer], expected: ["Срок?"] },
+  {
+    sent: "never",
+    messages: [row("Срок?", null), row("Из другого окна", "u2"), answer],
+    expected: ["Срок?"],
+  },
   { sent: "in vain", messages: [answer, row("Срок?", "u1")], expected: ["Срок?"] },
   { sent: "though nobody heard of it", messages: [row("Срок?", "u1"), answer], expected: [] },
   { sent: "now", resumable: true, messages: [row("Срок?", null)], expected: ["later", "Срок?"] },
@@ -73,8 +77,12 @@ test.each([
     const found: string[] = [];
     const takeAll = (resumable: boolean) =>
       Promise.all(
-        places.map((place) => takeUnsent(place, { messages, resumable }, (question) => found.push(question))),
+        places.map((place) =>
+          takeUnsent(place, { messages, resumable }, (question) => found.push(question) > 0),
+        ),
       );
+    // A field in which something else stands has no place for it.
+    await takeUnsent(createDraftPlace("sales", "d1"), { messages, resumable }, () => false);
     await takeAll(resumable);
     if (resumable) found.push("later");
     await takeAll(false);

@@ -65,7 +65,7 @@ export function createDraftPlace(group: string, field: string) {
 export function takeUnsent(
   place: DraftPlace,
   { messages, resumable }: Pick<OpenedDialog, "messages" | "resumable">,
-  giveBack: (question: string) => void,
+  giveBack: (question: string) => boolean,
 ) {
   return place.takeLeft("asked-draft", (question) => {
     // It may still be on its way.
@@ -73,7 +73,7 @@ export function takeUnsent(
     const asked = messages.findLastIndex(({ role, content }) => role === "user" && content === question);
     const hasAnswer = messages.slice(asked).some(({ role }) => role === "assistant");
     // One that the server has refused stands there, too, and keeps its place when it is asked again.
-    if (!messages[asked]?.uuid || !hasAnswer) giveBack(question);
-    return true;
+    const isInVain = !messages[asked]?.uuid || !hasAnswer;
+    return !isInVain || giveBack(question);
   });
 }

@@ -34,10 +34,7 @@ export function useQuestionText({ dialogId, groupShort = "g", prefillQuery, pref
 
     /** The same for one that was asked elsewhere: it comes back here unless its own field is still open, or another has it. */
     takeOver: (question: string) =>
-      place.takeLeft("asked-draft", (left) => {
-        if (left === question) giveBack(left);
-        return left === question;
-      }),
+      place.takeLeft("asked-draft", (left) => left === question && giveBack(left)),
 
     takeUnsent: (opened: OpenedDialog) => takeUnsent(place, opened, giveBack),
   };

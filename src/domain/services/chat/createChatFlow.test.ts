@@ -376,7 +376,7 @@ test("a dialog that only this computer has is created once, and named after its 
 
 test("a question that the server refuses ends there; one that it only fails to store is answered", async () => {
   const { startDialog, service } = await startAssistant();
-  const { group, send, eventsHere, kinds } = await startDialog();
+  const { group, send, eventsHere, kinds, rowsHere } = await startDialog();
   service.switches.push(
     { match: "/messages", times: 1, status: 403 },
     { match: "/messages", times: 1, status: 500 },
@@ -394,6 +394,8 @@ test("a question that the server refuses ends there; one that it only fails to s
   expect(eventsHere()).toContainEqual(
     expect.objectContaining({ kind: "error", payload: expect.objectContaining({ soft: true }) }),
   );
+  await send();
+  expect(await rowsHere()).toEqual([QUESTION, ANSWER, QUESTION]);
 });
 
 test.each([

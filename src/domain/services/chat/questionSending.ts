@@ -1,5 +1,5 @@
 import { timeOf } from "../../repositories/messageMatches.ts";
-import { type ChatSendRequest, DIALOG_MISSING, type DialogRow } from "../../utils/chat.ts";
+import { type ChatSendRequest, DIALOG_MISSING, type DialogRow, type MessageRow } from "../../utils/chat.ts";
 import { isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { failureText } from "../../utils/humanizeError.ts";
@@ -186,9 +186,12 @@ export function questionSending(
     try {
       const { newest } = await messages.getNewest(dialogId, NEWEST_COUNT);
       const lastAnswer = newest.findLastIndex(({ role }) => role === "assistant");
+      // The server answers also what it has failed to store.
+      const isInVain = (row: MessageRow, index: number) =>
+        index > lastAnswer || (!row.uuid && newest[index + 1]?.role === "user");
       // Whoever asks the same once more, because nothing has come of it, finds it here.
       const asked = newest.findLast(
-        (row, index) => row.role === "user" && row.content === content && (!row.uuid || index > lastAnswer),
+        (row, index) => row.role === "user" && row.content === content && isInVain(row, index),
       );
       answer.formerRowId = asked?.id ?? null;
       answer.questionRowId = asked?.uuid
