@@ -153,14 +153,6 @@ test("a lost question waits in its dialog for whoever has left that, or closed t
   await button("AI-помощник").click();
   await openDialog();
   await expect.poll(() => field().inputValue()).toBe("А по цене?");
-
-  service.switches.splice(0, 1, { match: "/query/queued", status: 503, delayMs: 500 });
-  await ask("А по весу?");
-  await page.reload();
-  await isLost();
-  await button("AI-помощник").click();
-  await openDialog();
-  await expect.poll(() => field().inputValue()).toBe("А по весу?");
 });
 
 test("a changed question gives back what was being written, which is still there after a reload", async () => {

@@ -55,18 +55,12 @@ test("a text belongs to its field while that is open, then to the next one of it
   expect(Object.keys(stored)).toEqual([]);
 });
 
-const row = (content: string, uuid: string | null, role = "user") =>
-  ({ role, content, uuid }) as OpenedDialog["messages"][number];
-const answer = row("Семь дней", "a1", "assistant");
+const row = (content: string, uuid: string | null) =>
+  ({ role: "user", content, uuid }) as OpenedDialog["messages"][number];
 
 test.each([
-  {
-    sent: "never",
-    messages: [row("Срок?", null), row("Из другого окна", "u2"), answer],
-    expected: ["Срок?"],
-  },
-  { sent: "in vain", messages: [answer, row("Срок?", "u1")], expected: ["Срок?"] },
-  { sent: "though nobody heard of it", messages: [row("Срок?", "u1"), answer], expected: [] },
+  { sent: "never", messages: [row("Срок?", null), row("Из другого окна", "u2")], expected: ["Срок?"] },
+  { sent: "though nobody heard of it", messages: [row("Срок?", "u1")], expected: [] },
   { sent: "now", resumable: true, messages: [row("Срок?", null)], expected: ["later", "Срок?"] },
 ])(
   "a question whose window was closed, and which was sent $sent, comes back once at most",

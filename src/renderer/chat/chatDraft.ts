@@ -59,8 +59,8 @@ export function createDraftPlace(group: string, field: string) {
 }
 
 /**
- * Gives back the questions whose fields were closed before anybody knew what became of them, if nothing has. Each comes only
- * once: the user may not want to ask it any more.
+ * Gives back the questions whose fields were closed before anybody knew what became of them, if they have not reached the
+ * server. Each comes only once: the user may not want to ask it any more.
  */
 export function takeUnsent(
   place: DraftPlace,
@@ -70,10 +70,8 @@ export function takeUnsent(
   return place.takeLeft("asked-draft", (question) => {
     // It may still be on its way.
     if (resumable) return false;
-    const asked = messages.findLastIndex(({ role, content }) => role === "user" && content === question);
-    const hasAnswer = messages.slice(asked).some(({ role }) => role === "assistant");
-    // One that the server has refused stands there, too, and keeps its place when it is asked again.
-    const isInVain = !messages[asked]?.uuid || !hasAnswer;
-    return !isInVain || giveBack(question);
+    const row = messages.findLast(({ role, content }) => role === "user" && content === question);
+    // To one that has arrived an answer may still come.
+    return Boolean(row?.uuid) || giveBack(question);
   });
 }
