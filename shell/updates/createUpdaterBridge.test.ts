@@ -187,6 +187,13 @@ test("an offer of some hours ago is looked for anew, and counts as long as nobod
   laterBy(2);
   expect(await updater.downloadAndInstall()).toEqual(file("korvan-desktop-0.2.4-build135.deb"));
   expect(await updater.getState()).toMatchObject({ decision: { status: "available" } });
+
+  await service.comeBack();
+  offerUpdate(service, { build_number: 136 });
+  expect(await updater.downloadAndInstall()).toEqual(file("korvan-desktop-0.2.4-build136.deb"));
+  offerUpdate(service, { version: "0.2.3", build_number: 133 });
+  laterBy(2);
+  await expect(updater.downloadAndInstall()).rejects.toThrow("Это обновление больше не предлагается");
 });
 
 test("a start looks at once for an update whose download was cut off, until there is none", async () => {

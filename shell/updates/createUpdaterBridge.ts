@@ -60,7 +60,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
   });
 
   let lastManifest: UpdateManifest | null = null;
-  let offeredAtMs = 0;
+  let answeredAtMs = 0;
   let decision: UpdateDecision | null = null;
   let checking: Promise<UpdateCheckResult> | null = null;
   let scheduleTimer: NodeJS.Timeout | undefined;
@@ -95,7 +95,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
     // Without the record the next check comes sooner.
     await dispatch("updates.recordCheck", { version, error }).catch(() => {});
     lastManifest = manifest;
-    offeredAtMs = Date.now();
+    if (error === null) answeredAtMs = Date.now();
     const result: UpdateCheckResult = {
       status: error === null ? (decision?.status ?? "no-data") : "error",
       version,
@@ -126,8 +126,9 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
     return downloads.downloadInstaller(async () => {
       const known = { lastManifest, decision };
       // A check without a connection takes away an offer that the screens still show, and the server replaces old ones.
-      if (lastManifest && Date.now() - offeredAtMs < HOUR_MS) return lastManifest;
+      if (lastManifest && Date.now() - answeredAtMs < HOUR_MS) return lastManifest;
       const { status } = await checkNow();
+      if (status === "up-to-date") throw new Error("Это обновление больше не предлагается");
       // The file of the offer that was known may be here already.
       if (status === "error") ({ lastManifest, decision } = known);
       return lastManifest;

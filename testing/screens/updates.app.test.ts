@@ -104,6 +104,12 @@ test("a download that runs is followed, and one that fails can be tried again", 
   await button(page, "Попробовать снова").click();
   await dialog.getByText(/^Скачиваем 0.2.3 \(сборка 134\)/).waitFor();
   expect(await count(page, "updates.download")).toBe(1);
+
+  const withdrawn = "Это обновление больше не предлагается";
+  await know(page, {});
+  await tell(page, "error", { message: withdrawn });
+  await page.getByText("Доступна сборка 134 — обновить").waitFor({ state: "detached" });
+  expect(await dialog.getByRole("alert").innerText()).toBe(withdrawn);
 });
 
 test("a window that is not told of a download asks how it fares", async () => {

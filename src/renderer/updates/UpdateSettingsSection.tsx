@@ -122,10 +122,10 @@ export function UpdateSettingsSection() {
           </span>
         )}
       </div>
-      {isDownloadOpen && result?.status === "available" && (
+      {isDownloadOpen && !state.isReplaced && (
         <UpdateDownloadModal
           isWin={isWin}
-          manifest={{ version: result.version ?? null, buildNumber: result.buildNumber }}
+          manifest={{ version: result?.version ?? null, buildNumber: result?.buildNumber }}
           onClose={() => setIsDownloadOpen(false)}
         />
       )}

@@ -162,7 +162,7 @@ test.each([
 });
 
 test("a group that the gateway doesn't reach is asked for again, and only that one", async () => {
-  const { push, gateway, service, registered } = await startPush();
+  const { push, gateway, preferences, service, registered } = await startPush();
   const register = gateway.register.bind(gateway);
   const answers = vi.spyOn(gateway, "register").mockImplementation(async (identity, ...others) => {
     return identity.group === "sales" ? 503 : register(identity, ...others);
@@ -172,10 +172,27 @@ test("a group that the gateway doesn't reach is asked for again, and only that o
   expect([registered(), waited()]).toEqual([["logistika"], THREE_TRIES.slice(0, 1)]);
   answers.mockRestore();
   service.log.length = 0;
+  // A try that fails here is as good as none.
+  vi.spyOn(preferences, "getPushSnapshot").mockRejectedValueOnce(new Error("The store is locked"));
   pass(THREE_TRIES[0]);
+  await expect.poll(waited).toEqual(THREE_TRIES.slice(0, 2));
+  pass(THREE_TRIES[1]);
   await expect.poll(registered).toEqual(["logistika", "sales"]);
   expect(service.log).toHaveLength(1);
   await push.shutdown();
+});
+
+test("after the end nothing is tried again, also when an answer was still to come", async () => {
+  const { push, gateway } = await startPush();
+  const { waited } = watchTimers();
+  const last = Promise.withResolvers<number>();
+  const register = vi.spyOn(gateway, "register").mockResolvedValueOnce(503).mockReturnValueOnce(last.promise);
+  const sync = push.syncSubscription();
+  await expect.poll(() => register.mock.calls).toHaveLength(2);
+  const end = push.shutdown();
+  last.resolve(503);
+  await Promise.all([sync, end]);
+  expect(waited()).toEqual([]);
 });
 
 /** The times for which it waits until the next try, and a way to let one pass. */

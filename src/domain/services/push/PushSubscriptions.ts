@@ -146,14 +146,15 @@ export class PushSubscriptions {
   async #syncOnce(signal: AbortSignal, only: string[] | null) {
     try {
       const { hasRegistered, missing } = await this.#register(signal, only);
+      if (signal.aborted) return false;
       if (missing.length > 0) this.#retryLater(missing);
       // A sign-in that is refused once others were taken would be sent in vain each time.
       else if (hasRegistered || only) this.#cancelRetry();
-      else if (this.#isStarted && !signal.aborted) this.#retryLater();
+      else if (this.#isStarted) this.#retryLater();
       return hasRegistered;
     } catch (error) {
       console.warn("[PushSubscriptions] sync failed:", errorMessage(error));
-      if (!signal.aborted) this.#retryLater();
+      if (!signal.aborted) this.#retryLater(only);
       return false;
     }
   }
