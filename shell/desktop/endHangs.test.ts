@@ -1,0 +1,37 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { BrowserTab } from "./BrowserTab.ts";
+import { endHangs } from "./endHangs.ts";
+
+const never = new Promise<never>(() => {});
+
+test.each([
+  { page: "waits for a silent server", ended: "Page.crash" },
+  { page: "is being printed", dialog: "chrome://print/" },
+  { page: "computes without an end", computes: true, ended: "Runtime.terminateExecution" },
+  { page: "computes in long tasks", computes: true, taskMs: 9000 },
+])("a page that $page is ended only when nothing else helps", async ({ dialog, computes, taskMs, ended }) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const start = Date.now();
+  const sent = new Set<string>();
+  /** What comes to the page waits until its task has ended. */
+  const untilRest = () =>
+    taskMs ? new Promise((rest) => setTimeout(rest, taskMs - ((Date.now() - start) % taskMs))) : never;
+  const session = {
+    on: () => {},
+    post: (name: string) => sent.add(name),
+    call(name: string) {
+      if (name !== "Performance.getMetrics") return untilRest();
+      return computes ? { metrics: [{ name: "ThreadTime", value: (Date.now() - start) / 1000 }] } : never;
+    },
+  };
+  const targetInfos = [{ url: "https://room.example/42" }, ...(dialog ? [{ url: dialog }] : [])];
+  const browser = { call: async () => ({ targetInfos }) };
+  endHangs({ session, browser, closed: never } as unknown as BrowserTab);
+  sent.clear();
+
+  await vi.advanceTimersByTimeAsync(50_000);
+  expect(sent.has("Page.crash")).toBe(false);
+  await vi.advanceTimersByTimeAsync(100_000);
+  expect([...sent].slice(0, 1)).toEqual(ended ? [ended] : []);
+});
