@@ -3,6 +3,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { BrowserTab, Crash } from "./BrowserTab.ts";
 import type { WindowOptions } from "./DesktopShell.ts";
 import { DevToolsPipe, type DevToolsSession } from "./DevToolsPipe.ts";
+import { variablesForBrowser } from "./systemProxy.ts";
 
 export type BrowserOptions = {
   program: string;
@@ -130,7 +131,7 @@ export class BrowserProcess {
       {
         stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
         // On Linux this and not the switch chooses the language of the browser's own dialogs.
-        env: { ...process.env, LANGUAGE: "ru" },
+        env: { ...variablesForBrowser(), LANGUAGE: "ru" },
       },
     );
     this.ended = endOf(this.#child).then(async (reason) => {

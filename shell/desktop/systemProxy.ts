@@ -12,3 +12,9 @@ export function proxyLogin(origin: string) {
   const proxy = proxies.find((named) => named?.origin === origin && named.username);
   return proxy ? { username: decode(proxy.username), password: decode(proxy.password) } : null;
 }
+
+/** A browser sends also secure WebSockets, and so a meeting, through a proxy that is named for plain requests only. */
+export function variablesForBrowser(variables = process.env) {
+  if (proxyAddress("HTTPS_PROXY", variables)) return variables;
+  return { ...variables, http_proxy: undefined, HTTP_PROXY: undefined };
+}

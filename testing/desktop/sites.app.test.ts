@@ -37,7 +37,18 @@ beforeEach(async () => {
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   siteAddress = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-  app = await startShell({ display: "virtual", env: { TEST_SITE: siteAddress } });
+  // It also plays a proxy that knows only plain requests.
+  server.on("connect", ({ url }, client) => {
+    requests.push(url);
+    client.destroy();
+  });
+  const env = {
+    TEST_SITE: siteAddress,
+    http_proxy: siteAddress,
+    HTTPS_PROXY: undefined,
+    https_proxy: undefined,
+  };
+  app = await startShell({ display: "virtual", env });
 });
 
 afterEach(async () => {
@@ -189,4 +200,14 @@ test("a site outlives the windows of the application, which can open anew, but n
   expect(existsSync(profiles())).toBe(true);
   await using _next = await startShell({ homeFolder: app.homeFolder });
   await expect.poll(() => existsSync(profiles()), POLL).toBe(false);
+});
+
+test("a proxy for plain requests gets no WebSocket of a meeting", async () => {
+  await app.main(async ({ openSite }) => {
+    const { page } = openSite();
+    await new Promise((resolve) => page.on("navigated", resolve));
+    const connect = `new Promise((fail) => { new WebSocket("wss://korvan.invalid").onerror = () => fail(); })`;
+    await page.run(connect, { limitMs: 40_000 });
+  });
+  expect(requests).not.toContain("korvan.invalid:443");
 });
