@@ -250,7 +250,7 @@ export type SitePage = {
   readonly opened: Promise<unknown>;
   /**
    * Fails also for a file, which the browser keeps without showing it, and when the server answers that it is out of
-   * order. A load that another one replaces is no failure.
+   * order. A load that another one replaces is no failure, nor is one that waits for the user's password.
    */
   load(url: string): Promise<void>;
   /** The value of a script among those of the page. Fails when the page does not answer in time. */

@@ -24,6 +24,8 @@ const DOUBT_MS = 2000;
 /** Nobody wants two windows within this time. */
 const PRESS_MS = 250;
 const SILENCE = "The page does not answer";
+/** Another load has come, or the browser itself asks the user for name and password. */
+const GOES_ON = /^net::ERR_(ABORTED|INVALID_AUTH_CREDENTIALS)$/;
 
 /** Somebody else's page in a window. It gets no bridge, and the main process alone decides when its window closes. */
 export class ShellSitePage implements SitePage {
@@ -55,7 +57,7 @@ export class ShellSitePage implements SitePage {
     try {
       await navigate(tab, url);
     } catch (error) {
-      if ((error as Error).message !== "net::ERR_ABORTED") throw error;
+      if (!GOES_ON.test((error as Error).message)) throw error;
       return;
     }
     // A page that is too busy to say has come.

@@ -32,6 +32,7 @@ beforeEach(async () => {
     response.setHeader("Content-Type", "text/html; charset=utf-8");
     response.setHeader("X-Frame-Options", "DENY");
     if (request.url === "/broken") response.statusCode = 502;
+    if (request.url === "/login") response.writeHead(401, { "WWW-Authenticate": "Basic" });
     if (request.url === "/file") response.setHeader("Content-Disposition", "attachment");
     response.end(SITE);
   });
@@ -174,13 +175,17 @@ test("whoever closes the last window and opens another at once gets it, and no b
   await expect.poll(browsers, POLL).toEqual([]);
 });
 
-test("what is no page of the site fails to load, and its window would say nothing", async () => {
+test("what is no page of the site fails to load, unless the browser asks for a password first", async () => {
   await app.main(({ openSite }) => {
-    for (const name of ["file", "broken"]) {
+    for (const name of ["file", "broken", "login"]) {
       const load = openSite().page.load(process.env.TEST_SITE + name);
-      load.catch(({ message }) => console.log(`not loaded: ${message}`));
+      load.then(
+        () => console.log(`goes on: ${name}`),
+        ({ message }) => console.log(`not loaded: ${message}`),
+      );
     }
   });
+  await happens("goes on: login");
   await happens("not loaded: The address leads to a file");
   await happens("not loaded: The server answers with 502");
 });
