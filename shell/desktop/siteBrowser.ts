@@ -30,7 +30,8 @@ export function createSiteBrowser(folder: string, options: Options) {
   const leftOvers = remove(folder);
   process.once("exit", () => {
     try {
-      rmSync(folder, { recursive: true, force: true });
+      // Its helpers may write there for a moment after the browser has ended.
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 });
     } catch {
       // A browser that is still about to end has left something for the next start.
     }
