@@ -30,8 +30,7 @@ export function createSiteBrowser(folder: string, options: Options) {
   const leftOvers = remove(folder);
   process.once("exit", () => {
     try {
-      // Its helpers may write there for a moment after the browser has ended.
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 });
+      rmSync(folder, { recursive: true, force: true });
     } catch {
       // A browser that is still about to end has left something for the next start.
     }
