@@ -80,6 +80,7 @@ export async function confLinkInfo({ url }: { url: string }): Promise<Conference
 /** The connected groups that can have issued the link: the one that it names, else all. */
 async function findGroupsOf(text: string, { kind, hash }: ConferenceLink) {
   const groups = await groupManager.listConnections();
+  // A link is read by the names that groups get today; connected ones can have others, as "my-team".
   const end = text.indexOf(`/conferences/${kind}/${hash}`);
   if (end < 0) return groups;
   const [server = "", name] = text.slice(0, end).replace(/^.*\s/s, "").split("/g/");

@@ -91,6 +91,8 @@ export function watchWindow(
     const root = document.documentElement;
     if (!root) return;
     if (!ours || root.firstElementChild !== ours) {
+      // Else a page that keeps putting something before it would fill up with titles.
+      ours?.remove();
       const language = root instanceof SVGSVGElement ? "2000/svg" : "1999/xhtml";
       ours = document.createElementNS(`http://www.w3.org/${language}`, "title");
       root.prepend(ours);

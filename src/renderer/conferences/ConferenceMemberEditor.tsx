@@ -43,7 +43,6 @@ export function ConferenceMemberEditor({
   const isTaken = isAmong(taken);
   const found = search.found[role];
   const offered = found?.filter((person) => !isTaken(person)) ?? [];
-
   return (
     <section ref={ref} className="member-editor" aria-label={ROLE_LABELS[role]}>
       <header>
