@@ -45,3 +45,12 @@ test("a frame's session ends when its page tells so", async () => {
   await expect(enabled).rejects.toThrow("The page has gone");
   expect(opened).not.toHaveBeenCalled();
 });
+
+test("a message at which the browser would end fails by itself", async () => {
+  const input = new PassThrough();
+  const page = new DevToolsPipe(input, new PassThrough()).session("page");
+  const copying = page.call("Runtime.evaluate", { expression: "a".repeat(100_000_000) });
+
+  await expect(copying).rejects.toThrow("too long");
+  expect(input.readableLength).toBe(0);
+});

@@ -22,6 +22,8 @@ type Listener = (params: never) => void;
 
 const BROWSER_SESSION = "";
 const MESSAGE_END = 0;
+/** At a longer message the browser closes its pipe and ends, with all windows. */
+const MAX_BYTES = 100_000_000;
 
 /** Commands and events of the browser, as JSON texts that end in a zero byte. */
 export class DevToolsPipe {
@@ -68,13 +70,15 @@ export class DevToolsPipe {
     }
   }
 
-  #call<Name extends CommandName>(sessionId: string, method: Name, params?: Params<Name>) {
-    if (this.#isClosed) return Promise.reject(new Error("The browser has ended"));
+  async #call<Name extends CommandName>(sessionId: string, method: Name, params?: Params<Name>) {
+    if (this.#isClosed) throw new Error("The browser has ended");
     this.#lastId += 1;
     const id = this.#lastId;
     const message =
       sessionId === BROWSER_SESSION ? { id, method, params } : { id, method, params, sessionId };
-    this.#input.write(`${JSON.stringify(message)}\0`);
+    const text = `${JSON.stringify(message)}\0`;
+    if (Buffer.byteLength(text) > MAX_BYTES) throw new Error(`${method}: too long for the browser`);
+    this.#input.write(text);
     return new Promise<Result<Name>>((resolve, reject) => {
       this.#waiting.set(id, {
         resolve: resolve as (result: unknown) => void,
