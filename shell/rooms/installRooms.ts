@@ -1,5 +1,5 @@
 import { meetingIdOf } from "../../src/domain/utils/meetingIdOf.ts";
-import { withoutDirectionMarks } from "../../src/domain/utils/withoutDirectionMarks.ts";
+import { withoutMarksAndGaps } from "../../src/domain/utils/withoutMarksAndGaps.ts";
 import { CHANNELS, type Id } from "../bridge/channels.ts";
 import type { DesktopShell, DesktopWindow } from "../desktop/DesktopShell.ts";
 import { raise, type WindowRegistry } from "../windows/WindowRegistry.ts";
@@ -44,7 +44,7 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
     const room = new Room({
       shell,
       url,
-      title: typeof title === "string" ? withoutDirectionMarks(title) : null,
+      title: typeof title === "string" ? withoutMarksAndGaps(title) : null,
       showOpener: () => {
         const opener = findOpenerWindow(pageId);
         if (opener) raise(opener);

@@ -1,6 +1,6 @@
 import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
 import type { TabView } from "../../src/domain/utils/tabView.ts";
-import { withoutDirectionMarks } from "../../src/domain/utils/withoutDirectionMarks.ts";
+import { withoutMarksAndGaps } from "../../src/domain/utils/withoutMarksAndGaps.ts";
 import { CHANNELS } from "../bridge/channels.ts";
 import type { AppWindow, DesktopShell, Point, WindowOptions } from "../desktop/DesktopShell.ts";
 import { buildContextMenuItems } from "./contextMenu.ts";
@@ -61,7 +61,7 @@ function placeAndSize(saved: SavedBounds | null) {
 
 function createPopoutWindow(shell: DesktopShell, windows: WindowRegistry, popout: Popout) {
   const { view, group } = popout;
-  const title = withoutDirectionMarks(popout.title) || (group ? `Korvan — ${group}` : "Korvan");
+  const title = withoutMarksAndGaps(popout.title) || (group ? `Korvan — ${group}` : "Korvan");
   const place = stepAside(shell, popoutPlace(windows, popout.at));
   const window = shell.createWindow({ ...place, ...POPOUT_SIZE, minSize: MIN_SIZE, title });
   const pageId = window.page.id;

@@ -27,6 +27,8 @@ test.each([
   ["Скан.JPEG", "Скан.jpg"],
   ["setup.Exe", "setup.Exe"],
   ["Счёт \u202efdp.exe\u202c", "Счёт fdp.exe"],
+  [`Счёт.pdf${"\u2800 ".repeat(70)}.exe`, "Счёт.pdf.exe"],
+  [`Счёт.pdf${"\u00a0\u3164\u00a0 ".repeat(50)}.exe`, "Счёт.pdf.exe"],
   [".profile", "profile"],
   ["NUL", "_NUL"],
   [null, "Документ"],

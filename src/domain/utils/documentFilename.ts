@@ -1,5 +1,5 @@
 import { extForFormat, stripDocumentExtTail } from "./documentFormat.ts";
-import { withoutDirectionMarks } from "./withoutDirectionMarks.ts";
+import { withoutMarksAndGaps } from "./withoutMarksAndGaps.ts";
 
 /** What the file systems of today take. */
 const MAX_NAME_BYTES = 255;
@@ -16,7 +16,7 @@ export function sanitizeDocumentFilename(title: string | null | undefined, forma
 
 /** The same for a name that came from a server. */
 export function sanitizeFilenameWithExt(filename: string | null | undefined) {
-  const name = withoutDirectionMarks(filename ?? "").trim();
+  const name = withoutMarksAndGaps(filename ?? "").trim();
   const [, base, extension] = /^(.+)\.([a-z0-9]{1,8})$/is.exec(name) ?? [];
   return sanitizeBaseWithExt(base ?? name, extForFormat(extension) ?? extension);
 }

@@ -1,4 +1,4 @@
-import { withoutDirectionMarks } from "./withoutDirectionMarks.ts";
+import { withoutMarksAndGaps } from "./withoutMarksAndGaps.ts";
 
 /** The extension of each format that documents come in. */
 const FORMAT_EXT: Record<string, string> = {
@@ -44,7 +44,7 @@ type DocumentFile = {
 
 /** In lower case, also when no table knows it; null when nothing tells. */
 export function documentFormatOf(row: DocumentFile | null | undefined) {
-  const name = withoutDirectionMarks(row?.filename || row?.filepath || "");
+  const name = withoutMarksAndGaps(row?.filename || row?.filepath || "");
   const [, format] = /\.([a-z0-9]{1,8})$/i.exec(name) ?? [];
   if (format) return format.toLowerCase();
   return /\.pdf$/i.test(row?.local_file_uri ?? "") ? "pdf" : null;
@@ -61,7 +61,7 @@ export function extForFormat(format: string | null | undefined) {
  * don't come in is a part of the title, unless it is the file's own.
  */
 export function stripDocumentExtTail(title: string, own = "") {
-  const stem = withoutDirectionMarks(title)
+  const stem = withoutMarksAndGaps(title)
     .replace(EXT_TAIL_RE, "")
     .replace(/(?<![\s.])[\s.]+$/, "");
   return own && stem.toLowerCase().endsWith(`.${own}`) ? stem.slice(0, -own.length - 1) : stem;

@@ -1,5 +1,5 @@
 import { documentFormatOf, extForFormat, stripDocumentExtTail } from "../../domain/utils/documentFormat.ts";
-import { withoutDirectionMarks } from "../../domain/utils/withoutDirectionMarks.ts";
+import { withoutMarksAndGaps } from "../../domain/utils/withoutMarksAndGaps.ts";
 
 type Text = string | null | undefined;
 
@@ -18,7 +18,7 @@ const SEPARATORS = [",", ";", ":", "\n"];
 /** How a message names a document: its title with the extension, and the number that leads back to it. */
 export function formatDocumentRef(document: ReferredDocument) {
   const id = document.server_id ?? document.id;
-  const title = withoutDirectionMarks(document.title || document.filename || `Документ ${id}`);
+  const title = withoutMarksAndGaps(document.title || document.filename || `Документ ${id}`);
   const extension = extForFormat(documentFormatOf(document) ?? document.format);
   const name = extension ? `${stripDocumentExtTail(title)}.${extension}` : title;
   return `${name} (документ ${id})`;

@@ -1,6 +1,6 @@
 import type { ElementType, Key } from "react";
 import * as react from "react/jsx-runtime";
-import { withoutDirectionMarks } from "../../domain/utils/withoutDirectionMarks.ts";
+import { withoutMarksAndGaps } from "../../domain/utils/withoutMarksAndGaps.ts";
 
 export type { JSX } from "react";
 export { Fragment } from "react/jsx-runtime";
@@ -8,8 +8,8 @@ export { Fragment } from "react/jsx-runtime";
 type Props = { children?: unknown; title?: unknown; "aria-label"?: unknown };
 
 /**
- * The compiler calls this for every element that a screen draws, so no screen has to think of the marks in the names that
- * it shows. What stands in a field is its `value`, and goes back to the server as it came.
+ * The compiler calls this for every element that a screen draws, so no screen has to think of what the names that it shows
+ * can hide. What stands in a field is its `value`, and goes back to the server as it came.
  */
 export function jsx(type: ElementType, props: Props, key?: Key) {
   return react.jsx(type, readable(type, props), key);
@@ -36,6 +36,6 @@ function readable(type: ElementType, props: Props) {
 }
 
 function clean(value: unknown): unknown {
-  if (typeof value === "string") return withoutDirectionMarks(value);
+  if (typeof value === "string") return withoutMarksAndGaps(value);
   return Array.isArray(value) ? value.map(clean) : value;
 }

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { withoutDirectionMarks } from "../../domain/utils/withoutDirectionMarks.ts";
+import { withoutMarksAndGaps } from "../../domain/utils/withoutMarksAndGaps.ts";
 import { reportActiveGroup, reportTabsState, setWindowGroup } from "../lib/desktopBridge.ts";
 import { tabLabel } from "../tabs/labels.ts";
 import { tabRefs } from "../tabs/model.ts";
@@ -29,7 +29,7 @@ export function WindowReports({ workspace }: { workspace: Workspace }) {
     .filter(Boolean)
     .join(" — ");
   useEffect(() => {
-    document.title = withoutDirectionMarks(title);
+    document.title = withoutMarksAndGaps(title);
   }, [title]);
 
   return null;

@@ -6,7 +6,7 @@ import { errorMessage } from "../../utils/errorMessage.ts";
 import { isPushAboutOpenEntity } from "../../utils/isPushAboutOpenEntity.ts";
 import { idsInJson } from "../../utils/listInJson.ts";
 import { DEFAULT_TITLE, type NotificationPayload, parsePushPayload } from "../../utils/parsePushPayload.ts";
-import { withoutDirectionMarks } from "../../utils/withoutDirectionMarks.ts";
+import { withoutMarksAndGaps } from "../../utils/withoutMarksAndGaps.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import { withWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
@@ -142,8 +142,8 @@ function cardOf(
 ): NotificationCard {
   const { title, message, group, priority } = payload;
   return {
-    title: withoutDirectionMarks(subject || (message ? title : DEFAULT_TITLE)),
-    body: withoutDirectionMarks(message || (title === DEFAULT_TITLE ? "" : title)),
+    title: withoutMarksAndGaps(subject || (message ? title : DEFAULT_TITLE)),
+    body: withoutMarksAndGaps(message || (title === DEFAULT_TITLE ? "" : title)),
     subText: group,
     priority,
     deeplinkUrl: deeplinkFromPayload(payload),

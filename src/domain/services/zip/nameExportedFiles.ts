@@ -2,7 +2,7 @@ import { extname, posix } from "node:path";
 import { ensureUniqueFilename, sanitizeDocumentFilename } from "../../utils/documentFilename.ts";
 import { documentFormatOf } from "../../utils/documentFormat.ts";
 import { isDocumentEntry, MANIFEST } from "../../utils/exportArchive.ts";
-import { withoutDirectionMarks } from "../../utils/withoutDirectionMarks.ts";
+import { withoutMarksAndGaps } from "../../utils/withoutMarksAndGaps.ts";
 import { listZipFiles } from "./unzip.ts";
 import { writeZipEntries } from "./writeZipEntries.ts";
 
@@ -91,7 +91,7 @@ function titleName(document: ExportedDocument, otherwise: string) {
 }
 
 function takeName(taken: Set<string>, wanted: string) {
-  const name = ensureUniqueFilename(withoutDirectionMarks(wanted), taken);
+  const name = ensureUniqueFilename(withoutMarksAndGaps(wanted), taken);
   taken.add(name);
   return name;
 }
