@@ -1,4 +1,4 @@
-import type { ElementType, Key } from "react";
+import { createElement as createReactElement, type ElementType, type Key, type ReactNode } from "react";
 import * as react from "react/jsx-runtime";
 import { withoutMarksAndGaps } from "../../domain/utils/withoutMarksAndGaps.ts";
 
@@ -23,6 +23,11 @@ export function jsxs(type: ElementType, props: Props, key?: Key) {
 /** What the server for developers calls instead of both. */
 export function jsxDEV(type: ElementType, props: Props, key: Key | undefined, isStatic: boolean) {
   return (isStatic ? jsxs : jsx)(type, props, key);
+}
+
+/** What the compiler calls for a `key` that follows spread properties, as in `<Row {...row} key={row.id} />`. */
+export function createElement(type: ElementType, props: Props & { key: Key }, ...children: unknown[]) {
+  return createReactElement(type, readable(type, props), ...(clean(children) as ReactNode[]));
 }
 
 /** Changes the properties themselves, which the compiler makes anew for each call. */
