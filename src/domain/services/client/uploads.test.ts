@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { startClient } from "../../../../testing/startClient.ts";
 import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
+import { NetworkError } from "../../utils/serviceErrors.ts";
 import { rawFetch } from "./transport.ts";
 
 const MIB = 1024 ** 2;
@@ -100,6 +101,18 @@ test("refused uploads say why", async () => {
   await expect(savrionClient.createDocument({ file: { ...file, name: "" } })).rejects.toThrow(
     "file.{uri,name} required",
   );
+});
+
+test("a file has arrived when the answer is too long to be read, but not when it breaks off", async () => {
+  const { service, savrionClient } = await startClient();
+  const tooLong = { "Content-Length": String(64 * MIB + 1) };
+  service.switches.push(
+    { times: 2, status: 201, body: "{}", headers: tooLong, fault: "stall-in-body" },
+    { status: 201, body: "{}", fault: "drop-in-body" },
+  );
+  expect(await savrionClient.createDocument({ file })).toBeNull();
+  expect(await savrionClient.uploadDocumentFile(1, { file })).toBeNull();
+  await expect(savrionClient.createDocument({ file })).rejects.toThrow(NetworkError);
 });
 
 test("a slow upload that moves on is not cut, one that stands still is", async () => {

@@ -1,4 +1,4 @@
-import { ClientError, ServerError } from "../../utils/serviceErrors.ts";
+import { ClientError, OversizedAnswer, ServerError } from "../../utils/serviceErrors.ts";
 import { readAnswer, safeDetail, safeJson } from "./answers.ts";
 import type { ServiceDocument } from "./documents.ts";
 import type { GroupRequests } from "./groupRequests.ts";
@@ -46,7 +46,13 @@ export function uploadCalls({ send }: GroupRequests) {
       const shown = typeof detail === "string" ? detail : JSON.stringify(body);
       throw new ClientError(`Client ${status}: ${shown}`, { status, body });
     }
-    return await readAnswer(response);
+    try {
+      return await readAnswer(response);
+    } catch (error) {
+      // The file has arrived, and comes back with a text of any length.
+      if (error instanceof OversizedAnswer) return null;
+      throw error;
+    }
   }
 
   return {
