@@ -29,7 +29,7 @@ export function sanitizeTtsText(text: string) {
     .replace(/\[([^[\]]+)\]\((?:[^()]|\([^()]*\))*\)/g, "$1")
     .replace(/^#{1,6}\s+/gm, "")
     .replace(/^[^\S\n]*[-*+•]\s+/gm, "")
-    .replace(/^[^\S\n]*\d+\.\s+/gm, "")
+    .replace(/^[^\S\n]*\d+\.[^\S\n]+/gm, "")
     .replace(/\*{1,3}([^*]+)\*{1,3}/g, "$1")
     .replace(/_{1,3}([^_]+)_{1,3}/g, "$1")
     .replace(/[*_`#]/g, " ");

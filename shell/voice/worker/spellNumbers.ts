@@ -39,15 +39,19 @@ const ABBREVIATIONS = new Map([
   ["млрд", BILLION],
 ]);
 const BLANK = "[^\\S\\n]";
-const SCALE = "(?:тыс|млн|млрд)(?!\\p{L})\\.?";
-const IS_COUNTED = `(?<=(?:\\d|${SCALE})\\s?)`;
+const SCALE = "(?:тыс|млн|млрд)(?!\\p{L})";
+const IS_COUNTED = `(?<=(?:\\d|${SCALE}\\.?)\\s?)`;
 /** With its full stop, unless a sentence ends there. */
 const ABBREVIATION = new RegExp(
   `(?<!\\s)\\s*([₽€%]|${IS_COUNTED}\\$|(?<!\\p{L})(?:руб|тыс|млн|млрд)(?!\\p{L}))` +
-    "(?:\\.(?=[,;)]|\\s[а-яё₽€$(+—–]))?",
+    "(?:\\.(?=[,;)/]|\\s[а-яё₽€$(+—–]))?",
   "gu",
 );
 const AMOUNT = `\\d+(?:${BLANK}\\d{3})*(?!\\d)(?:[.,]\\d+)?`;
+/** The engines would read the signs of «$A$1» and «(B$2» as money. */
+const FIXED_CELL = /(?:\$([A-Z]{1,3})|(?<=[=(:;,/+-])([A-Z]))\$?(?=[\d:;)])/g;
+/** Before the sum in «пакет 2 €1 200»: the sign belongs to the number that it touches. */
+const BEFORE_SUM = new RegExp(`${IS_COUNTED}\\s(?=[₽€$]\\d)`, "gu");
 /** «€1,5 млн» */
 const MONEY_BEFORE_AMOUNT = new RegExp(
   `(?!${IS_COUNTED})([₽€$])${BLANK}?(${AMOUNT}(?:[–-]${AMOUNT})?(?:\\s?${SCALE})?)(?![A-Za-z\\d]|[.,]\\d)`,
@@ -66,8 +70,12 @@ const COMPARISONS = new Map([
 
 const COUNTED = [RUBLE, DOLLAR, EURO, PERCENT, THOUSAND, MILLION, BILLION];
 const NOUN = `(?:${COUNTED.flat().join("|")})(?!\\p{L})`;
-/** With the code of its country; only a sum can be as long. */
-const TELEPHONE = new RegExp(`(\\+\\d(?:[\\s()–-]{0,3}\\d){9,14}(?!\\d|${BLANK}${NOUN}))`, "u");
+const FIGURE = "(?:[\\s()–-]{0,3}\\d)";
+/** With the code of its country; only a sum can be as long, and what stands behind may be one. */
+const TELEPHONE = new RegExp(
+  `(\\+(?:7${FIGURE}{10}|(?!7)\\d${FIGURE}{9,14})(?!\\d|(?:${BLANK}\\d{3})*${BLANK}${NOUN}))`,
+  "u",
+);
 // What stands close to further figures is a date, a telephone number or the like.
 const NUMBER = new RegExp(
   `(?<![\\p{L}\\d]|\\d[.,]|\\d${BLANK})` +
@@ -84,6 +92,8 @@ const NUMBER = new RegExp(
 export function spellNumbers(text: string) {
   return (
     spellOrdinals(text)
+      .replace(FIXED_CELL, "$1$2")
+      .replace(BEFORE_SUM, ", ")
       .replace(MONEY_BEFORE_AMOUNT, "$2 $1")
       .replace(/(?<![^\s(«])([<>]=?|[≥≤])\s?(?=[-−–+]?\d)/g, (_, sign: string) => `${COMPARISONS.get(sign)} `)
       // A dash has a blank behind it, and a range a number before it.

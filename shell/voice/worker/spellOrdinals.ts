@@ -6,6 +6,9 @@ const ROMANS = ["", "X", "XX"].flatMap((tens) => UNITS.map((units) => tens + uni
 
 /** «4-го» */
 const SUFFIX = "(?:-(?:го|му|[йм])(?!\\p{L}))?";
+/** Words behind a quantity, not behind a place in a row: mostly the genitive plural. */
+const QUANTITY =
+  /(?:[оеё]в|ей|ек|^(?:лет|раз|штук|минут|недель|тысяч|рабочих|календарных|евро|руб|тыс|млн|млрд|чел|шт|дн))\.?$/;
 /** «I и II», with the Russian words around them. */
 const ROMAN = new RegExp(
   "(?<=(\\p{Script=Cyrillic}{3}\\s)?)(?<![\\p{L}\\d/+]|[\\dA-Za-z+]\\s|[a-z]-)" +
@@ -99,18 +102,22 @@ export function spellOrdinals(text: string) {
 }
 
 function spellRoman(written: string, wordBefore = "", list = written, wordBehind = "") {
-  // X mostly stands for something else, as in «товар X закончился» or «от X до Y».
-  const isX = /^X+$/.test(list) && !/^в(?:ек|\.)/.test(wordBehind) && (wordBefore || wordBehind.length <= 2);
+  // X mostly stands for something else, as in «товар X закончился», «от X до Y» or «до X рублей».
+  const isX =
+    /^[X–-]+$/.test(list) &&
+    !/^в(?:ек|\.)/.test(wordBehind) &&
+    (QUANTITY.test(wordBehind) || (/^X+$/.test(list) && (wordBefore || wordBehind.length <= 2)));
   const isNumber = /[IVX][IV]|IX/.test(list) || (wordBehind && !["и", "или"].includes(wordBehind) && !isX);
   if (!isNumber) return written;
   return list.replace(/[IVX]+/g, (roman) => (ROMANS.includes(roman) ? `${ROMANS.indexOf(roman)}` : roman));
 }
 
-/** In «с 1 по 3 квартал» the noun belongs to both. */
+/** In «с 1 по 3 квартал» the noun belongs to both, in «мест 3 на 1 квартал» to the second only. */
 function numbersBefore(noun: string, number: string) {
   const one = number + SUFFIX;
+  const until = `(?<=(?<!\\p{L})со?\\s\\S+\\s)(по|на)\\s${one}\\s`;
   const several = `(?:(?:${number}, ){0,9}${one}(?: и | или )|${one}${RANGE})?${one}`;
-  return `(?<![\\p{L}\\d]|\\d[.,:/–—-]|№\\s)(${several})(?=\\s(?:(по|на)\\s${one}\\s)?${noun}(?!\\p{L}))`;
+  return `(?<![\\p{L}\\d]|\\d[.,:/–—-]|№\\s)(${several})(?=\\s(?:${until})?${noun}(?!\\p{L}))`;
 }
 
 function spellDays(written: string, word = "", days = "") {
