@@ -4,6 +4,7 @@ import { beforeEach, expect, test } from "vitest";
 import { VoiceBundleStorage } from "../../src/domain/services/voice/VoiceBundleStorage.ts";
 import { ZipArchives } from "../../src/domain/services/zip/ZipArchives.ts";
 import { type BridgeEvent, emitInto, type VoiceEvents } from "../../src/domain/utils/bridgeEvents.ts";
+import { GAP_S } from "../../src/domain/utils/voiceMessages.ts";
 import { editDistance } from "../../testing/editDistance.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { type SpeechOrder, VoiceBridge } from "./VoiceBridge.ts";
@@ -88,4 +89,21 @@ test.each([
   const heard = await dictate(Float32Array.from(sound));
   const spoken = "создай конференцию на завтра откройте список документов";
   expect(editDistance(heard, spoken)).toBeLessThan(spoken.length / 3);
+});
+
+test("a long text is spoken about a minute ahead of its listener, and can be stopped at any time", async () => {
+  const paths = await install("irina");
+  const text = "Откройте список документов. ".repeat(100);
+  const startedAt = performance.now();
+  await bridge.speak(Promise.resolve({ engineId: "irina", voiceId: "irina", paths, text }));
+  const spokenS = () =>
+    payloads("tts-chunk").reduce(
+      (sum, { samples, sampleRate }) => sum + samples.length / sampleRate + GAP_S,
+      0,
+    );
+  await expect.poll(spokenS, { timeout: 60_000 }).toBeGreaterThan(66);
+  expect(performance.now() - startedAt).toBeGreaterThan(3000);
+
+  await bridge.stop();
+  await expect.poll(() => payloads("tts-state").at(-1)?.state).toBe("stopped");
 });

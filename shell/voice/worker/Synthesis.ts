@@ -1,15 +1,20 @@
 import { statSync } from "node:fs";
-import { setImmediate } from "node:timers/promises";
+import { setImmediate, setTimeout } from "node:timers/promises";
 import { createQueue } from "../../../src/domain/utils/createQueue.ts";
 import { errorMessage } from "../../../src/domain/utils/errorMessage.ts";
 import type { VoiceEngineId } from "../../../src/domain/utils/voiceEngines.ts";
-import type { VoiceReports, VoiceRequests } from "../../../src/domain/utils/voiceMessages.ts";
+import { GAP_S, type VoiceReports, type VoiceRequests } from "../../../src/domain/utils/voiceMessages.ts";
 import { openVoices, type Voices } from "./openVoices.ts";
 import { report } from "./report.ts";
 import { sanitizeTtsText } from "./sanitizeTtsText.ts";
 import { splitSentences } from "./splitSentences.ts";
 
 type Engine = { engineId: VoiceEngineId; voices: Voices; tokensChangedAt: number };
+
+/** The window keeps all that nobody has heard yet: of a long text it would be gigabytes. */
+const AHEAD_MS = 60_000;
+/** A process that is silent for longer than this and the next piece take would be taken for dead. */
+const MAX_PAUSE_MS = 45_000;
 
 /** Speaks one text at a time with the voices of one package. */
 export class Synthesis {
@@ -65,7 +70,11 @@ export class Synthesis {
       }
 
       let firstChunkMs: number | undefined;
+      /** When all that was sent will have been heard. */
+      let heardAt = 0;
       for (const [index, piece] of pieces.entries()) {
+        const pauseMs = Math.min(heardAt - performance.now() - AHEAD_MS, MAX_PAUSE_MS);
+        if (pauseMs > 0) await setTimeout(pauseMs, undefined, { signal });
         await takeMessages(signal);
         const samples = await speaker.speak(piece);
         await takeMessages(signal);
@@ -75,6 +84,7 @@ export class Synthesis {
         }
         const { sampleRate } = engine.voices;
         await report("tts:chunk", { reqId, index, samples, sampleRate, done: index === pieces.length - 1 });
+        heardAt = Math.max(heardAt, performance.now()) + (samples.length / sampleRate + GAP_S) * 1000;
       }
       await tell("done", { firstChunkMs });
     } catch (error) {

@@ -12,6 +12,9 @@ type Nothing = Record<never, never>;
 /** Mono, nominally between -1 and 1. */
 export type Samples = Float32Array | number[];
 
+/** Silence between two pieces of a text, which the window adds. */
+export const GAP_S = 0.2;
+
 /** Begins the message of a "tts:error" only when this build of the application lacks the speech library. */
 export const SPEECH_MODULE_MISSING = "speech module missing";
 

@@ -1,6 +1,7 @@
 import type { VoiceEvents } from "../../domain/utils/bridgeEvents.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { failureText } from "../../domain/utils/humanizeError.ts";
+import { GAP_S } from "../../domain/utils/voiceMessages.ts";
 import { createStore } from "../lib/createStore.ts";
 import { callDomain, onVoiceEvent } from "../lib/desktopBridge.ts";
 import { HEARS_SPEECH } from "./hearsSpeech.ts";
@@ -20,8 +21,6 @@ type Options = { id?: SpeechId; voiceId?: string };
 type SlowHint = { firstChunkMs: number };
 
 const SILENT: Speech = { state: "idle", id: "" };
-/** Between two sentences. */
-const GAP_S = 0.2;
 const LEAD_S = 0.02;
 const MIN_END_DELAY_MS = 50;
 const SLOW_MS = 60_000;
