@@ -95,3 +95,12 @@ test("a download that ends late closes no form that was opened since", async () 
   await page.getByText("Скачано в Загрузки: приказ.txt").waitFor();
   expect(await page.getByRole("dialog", { name: "Фрагменты документа" }).count()).toBe(1);
 });
+
+test("a long text is copied as it stands in the file", async () => {
+  const lines = Array.from({ length: 900 }, (_, number) => "слово ".repeat(number % 40));
+  const text = `Начало${lines.join("\n")}Конец`;
+  const page = await openDocument({ "docs.textContent": { data: { text } } });
+  await button(page, "Показать").click();
+  await page.locator(".text-box").selectText();
+  expect(await page.evaluate(() => String(getSelection()))).toBe(text);
+});

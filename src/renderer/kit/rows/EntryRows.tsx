@@ -25,6 +25,8 @@ type Props<Row> = {
 };
 
 const ROW_HEIGHT = 52;
+/** More than the widest row shows, and about as much as a tip does. */
+const SHOWN_LENGTH = 1000;
 
 /** Things of a group that have a name and a text: a click opens one, the command at its end deletes it. */
 export function EntryRows<Row extends Entry>(props: Props<Row>) {
@@ -67,7 +69,7 @@ export function EntryRows<Row extends Entry>(props: Props<Row>) {
         return (
           <>
             <b className="ellipsis">{name}</b>
-            {about && <span className="note ellipsis">{about}</span>}
+            {about && <span className="note ellipsis">{about.slice(0, SHOWN_LENGTH)}</span>}
           </>
         );
       }}
