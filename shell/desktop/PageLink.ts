@@ -6,6 +6,9 @@ import { PAGE_BINDING } from "./pageScripts.ts";
 
 const { pack, unpack } = makeWire();
 
+/** In letters, of which a quote takes four bytes on its way. All windows share that way, and others go on in between. */
+const PART_LENGTH = 1_000_000;
+
 export type Answer = (message: ShellMessage) => void;
 
 type Listeners = {
@@ -13,13 +16,21 @@ type Listeners = {
   onNotice: (notice: PageNotice) => void;
 };
 
+/** What a page shows from one load to the next. The browser may use its number again after a crash. */
+type PageDocument = {
+  /** Names the world in it that listens. */
+  contextId: number;
+  /** Done with the last long text, behind which all later ones wait. */
+  longText: Promise<unknown>;
+};
+
 /** Carries messages to and from whichever document a page shows. */
 export class PageLink {
   readonly #session: DevToolsSession;
-  /** Names the world of the document that listens now; null when there is none yet. */
-  #contextId: number | null = null;
+  /** The one that listens now; null when there is none yet. */
+  #document: PageDocument | null = null;
   /** Events in their order until the page has taken them, so that one sent during a load reaches the new document. */
-  #outbox: string[] = [];
+  #outbox = new Set<{ text: string }>();
 
   constructor(session: DevToolsSession, { onMessage, onNotice }: Listeners) {
     this.#session = session;
@@ -28,51 +39,66 @@ export class PageLink {
       // Notices are plain JSON objects, which a packed message never looks like.
       if (!payload.startsWith("{")) {
         // The next document counts its requests anew, so an answer is for the one that asked.
+        const asker = this.#document?.contextId === executionContextId ? this.#document : null;
         const answer: Answer = (message) => {
-          this.#call("receive", pack(message), executionContextId).catch(() => {});
+          const text = pack(message);
+          if (asker) this.#deliver(text, asker).catch(() => {});
         };
         onMessage(unpack(payload) as PageMessage, answer);
         return;
       }
       const notice = JSON.parse(payload) as PageNotice;
       if (notice.kind === "ready") {
-        this.#contextId = executionContextId;
-        for (const text of this.#outbox) this.#deliver(text, executionContextId);
+        this.#document = { contextId: executionContextId, longText: Promise.resolve() };
+        for (const event of this.#outbox) this.#deliverEvent(event, this.#document);
       }
       onNotice(notice);
     });
   }
 
   sendEvent(channel: string, payload: unknown) {
-    const text = pack({ kind: "event", channel, payload } satisfies ShellMessage);
-    this.#outbox.push(text);
-    if (this.#contextId !== null) this.#deliver(text, this.#contextId);
+    const event = { text: pack({ kind: "event", channel, payload } satisfies ShellMessage) };
+    this.#outbox.add(event);
+    if (this.#document) this.#deliverEvent(event, this.#document);
   }
 
   /** Calls the shell's own code in the page; without a page nothing happens. */
   tell<Name extends keyof ShellWorld>(name: Name, argument: Parameters<ShellWorld[Name]>[0]) {
-    if (this.#contextId !== null) this.#call(name, argument, this.#contextId).catch(() => {});
+    if (this.#document) this.#call(name, argument, this.#document).catch(() => {});
   }
 
-  /** Events of a page that has died are not kept for a later one. */
+  /** What is still due to a page that has died is not kept for a later one. */
   forgetPage() {
-    this.#contextId = null;
-    this.#outbox = [];
+    this.#document = null;
+    this.#outbox.clear();
   }
 
-  async #deliver(text: string, contextId: number) {
+  async #deliverEvent(event: { text: string }, document: PageDocument) {
     try {
-      await this.#call("receive", text, contextId);
-      const place = this.#outbox.indexOf(text);
-      // What a page took just before it died has been cleared away already.
-      if (place >= 0) this.#outbox.splice(place, 1);
+      await this.#deliver(event.text, document);
+      this.#outbox.delete(event);
     } catch {
-      if (this.#contextId === contextId) this.#contextId = null;
+      if (this.#document === document) this.#document = null;
     }
   }
 
-  #call(name: keyof ShellWorld, argument: unknown, contextId: number) {
+  /** Keeps the order of all that a document gets: an event may change what an older answer brings. */
+  #deliver(text: string, document: PageDocument) {
+    const delivery = document.longText.then(async () => {
+      let sent = 0;
+      for (; text.length - sent > PART_LENGTH; sent += PART_LENGTH) {
+        await this.#call("receivePart", text.slice(sent, sent + PART_LENGTH), document);
+      }
+      await this.#call("receive", text.slice(sent), document);
+    });
+    if (text.length > PART_LENGTH) document.longText = delivery.catch(() => {});
+    return delivery;
+  }
+
+  async #call(name: keyof ShellWorld, argument: unknown, document: PageDocument) {
+    if (document !== this.#document) throw new Error("The page has gone");
     const expression = `${name}(${JSON.stringify(argument)})`;
-    return this.#session.call("Runtime.evaluate", { expression, contextId, silent: true });
+    const { contextId } = document;
+    await this.#session.call("Runtime.evaluate", { expression, contextId, silent: true });
   }
 }

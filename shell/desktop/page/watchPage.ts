@@ -3,6 +3,8 @@ import type { MenuEntry, PageNotice } from "./messages.ts";
 
 /** What the main process can call in a page. */
 export type ShellWorld = {
+  /** What is too long for one piece; `receive` brings the rest. */
+  receivePart: (part: string) => void;
   receive: (text: string) => void;
   setMenuBar: (menus: (MenuEntry | null)[]) => void;
   showMenu: (entries: (MenuEntry | null)[]) => void;
@@ -23,8 +25,15 @@ export function watchPage(postText: (text: string) => void, tools: PageTools, po
   port1.onmessage = ({ data }) => postText(data);
   dispatchEvent(new MessageEvent(portEvent, { ports: [port2] }));
 
+  let parts = "";
   const world: ShellWorld = {
-    receive: (text) => port1.postMessage(text),
+    receivePart: (part) => {
+      parts += part;
+    },
+    receive: (text) => {
+      port1.postMessage(parts + text);
+      parts = "";
+    },
     setMenuBar: menus.setBar,
     showMenu: (entries) => menus.showAt(entries, pointer),
     cover: makeCover(() => post({ kind: "cover-cancelled" }), tools),
