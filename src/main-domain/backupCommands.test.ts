@@ -159,7 +159,11 @@ test("a group whose data were lost is told of at the next start, and put back al
   for (const group of ["unused", "other"]) await before.groupCredentials.upsert(group, {});
   await addTag(before, "other", "old");
   await before.backupsCreate();
-  await before.groupCredentials.upsert("my_group_1", { password: "newer", display_name: "Склад" });
+  // An old name, which the files have without its point.
+  const connection = await before.groupCredentials.get("my_group_1");
+  await before.groupCredentials.delete("my_group_1");
+  const changes = { password: "newer", display_name: "Склад" };
+  await before.groupCredentials.upsert("my_group_1.", { ...connection, ...changes });
   for (const group of [null, "other"]) await addTag(before, group, "newer");
   for (const ending of ["", "-wal", "-shm"]) rmSync(groupFile(profile) + ending);
 
@@ -177,7 +181,7 @@ test("a group whose data were lost is told of at the next start, and put back al
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
   expect(await tagNames(domain, "other")).toEqual(["old", "newer"]);
   expect(await tagNames(domain, null)).toEqual(["shared", "newer"]);
-  expect(await domain.groupCredentials.get("my_group_1")).toMatchObject({ password: "newer" });
+  expect(await domain.groupCredentials.get("my_group_1.")).toMatchObject({ password: "newer" });
   // Who restores the rest from another backup keeps what was put back from this one.
   expect(await domain.backupsCheckRecovery()).toEqual({ damages: [{ place: "data", databases: [shared] }] });
   await expect(domain.backupsRestore({ uri: backup?.uri, only: ["unused"] })).rejects.toThrow("данных нет");
@@ -334,8 +338,8 @@ test("a restore that has replaced the data succeeds, whatever goes wrong after i
   const { profile, uri } = await createProfileWithBackup();
   const domain = await startDomain(profile);
   const { setChatEventSink } = await import("./sinks.ts");
-  const events: string[] = [];
-  setChatEventSink(({ kind }) => events.push(kind));
+  const events: unknown[] = [];
+  setChatEventSink((event) => events.push(event));
   const remove = domain.files.deleteAsync.bind(domain.files);
   vi.spyOn(domain.files, "deleteAsync").mockImplementation(async (address) => {
     if (address.endsWith("restore.json")) throw new Error("EBUSY: resource busy or locked");
@@ -344,7 +348,7 @@ test("a restore that has replaced the data succeeds, whatever goes wrong after i
   vi.spyOn(domain.preferences, "setLastRestoreAt").mockRejectedValue(new Error("ENOSPC: no space left"));
 
   expect(await domain.backupsRestore({ uri })).toMatchObject({ groupsRestored: ["my_group_1"] });
-  expect(events).toContain("data-restored");
+  expect(events).toContainEqual({ kind: "data-restored", payload: { groups: ["dunmara", "my_group_1"] } });
   for (const group of [null, "my_group_1"]) await addTag(domain, group, "later");
   const next = await startDomain(profile);
   expect(await tagNames(next, null)).toEqual(["shared", "later"]);

@@ -106,9 +106,9 @@ export function announceGroupsChanged() {
   withWindowGroup(null, () => emitChatEvent("groups-changed", {}));
 }
 
-/** Every window starts afresh: the rows that it shows were replaced under it. */
-export function announceRestoredData() {
-  withWindowGroup(null, () => emitChatEvent("data-restored", {}));
+/** Every window starts afresh: the rows that it shows may have been replaced under it. */
+export function announceRestoredData(groups: string[]) {
+  withWindowGroup(null, () => emitChatEvent("data-restored", { groups }));
 }
 
 /** The main window asks what was found. */

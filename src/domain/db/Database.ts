@@ -1,4 +1,5 @@
 import type { SQLite, SQLiteDatabase } from "../../platform/SQLite.ts";
+import { fileNamePart } from "../utils/shareDatabase.ts";
 import type { DatabaseGate } from "./DatabaseGate.ts";
 import { sharedStaleGroupCleanup } from "./migrations/011_shared_stale_group_cleanup.ts";
 
@@ -20,11 +21,6 @@ export function sanitizeShortName(shortName: string) {
   const sanitized = fileNamePart(shortName);
   if (!sanitized) throw new Error(`Invalid group short_name: ${shortName}`);
   return sanitized;
-}
-
-/** Whether the data of two groups lie in the same database. */
-export function shareDatabase(one: string, other: string) {
-  return fileNamePart(one) === fileNamePart(other);
 }
 
 export function groupDbName(shortName: string) {
@@ -139,8 +135,4 @@ export class Database {
 
 function isDefaultGroup(shortName: string) {
   return sanitizeShortName(shortName) === DEFAULT_GROUP;
-}
-
-function fileNamePart(shortName: string) {
-  return shortName.toLowerCase().replace(/[^a-z0-9_-]/g, "");
 }

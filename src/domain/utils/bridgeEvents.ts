@@ -38,7 +38,8 @@ export type ServerId = number | string;
 /** Sent on `chat:event` to every window that shows the group they come from. */
 export type ChatEvents = {
   "groups-changed": Nothing;
-  "data-restored": Nothing;
+  /** Of these groups the rows were replaced; the names are those of their databases. */
+  "data-restored": { groups: string[] };
   "data-damaged": Nothing;
   /** Only the window that it happened to hears of it. */
   fullscreen: { on: boolean };

@@ -1,3 +1,4 @@
+import { shareDatabase } from "../../domain/utils/shareDatabase.ts";
 import { localKeys, removeLocalValue } from "./localStore.ts";
 
 /** Names what the windows keep of one group. What belongs to a row ends with its number. */
@@ -10,8 +11,12 @@ export const findGroupKeys = (kind: string, group: string, ending: string) =>
 /** For a group that is forgotten. */
 export const removeGroupValues = (group: string) => removeWhere((key) => key.split(":")[1] === group);
 
-/** For a restore: the numbers of rows may mean others afterwards. */
-export const removeRowDrafts = () => removeWhere((key) => /^\w+-draft:.*\d$/.test(key));
+/** For a restore of these groups: the numbers of their rows may mean others afterwards. */
+export const removeRowDrafts = (restored: string[]) =>
+  removeWhere((key) => {
+    const [, group = ""] = key.split(":");
+    return /^\w+-draft:.*\d$/.test(key) && restored.some((other) => shareDatabase(other, group));
+  });
 
 function removeWhere(isMeant: (key: string) => boolean) {
   for (const key of localKeys().filter(isMeant)) removeLocalValue(key);

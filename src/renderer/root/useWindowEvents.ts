@@ -29,10 +29,10 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
     startPushUiContext();
     const subscriptions = [
       onGroupSwitch(session.holdScreens),
-      onChatEvent(({ kind }) => {
+      onChatEvent(({ kind, payload }) => {
         // The window goes on with the groups that it knows.
         if (kind === "groups-changed") session.followGroups().catch(() => {});
-        if (kind === "data-restored") startAfresh();
+        if (kind === "data-restored") startAfresh(payload.groups);
       }),
       onDeepLink(links.openLink),
       onOpenConferenceLink(links.joinConference),
@@ -75,10 +75,10 @@ const isPageReloaded = () =>
   performance.getEntriesByType("navigation").some((load) => "type" in load && load.type === "reload");
 
 /** The numbers on the screen may belong to other rows now, so nothing may be changed with them any more. */
-function startAfresh() {
+function startAfresh(restored: string[]) {
   document.body.inert = true;
   // The forms write what was typed when the page goes, just before.
-  window.addEventListener("pagehide", removeRowDrafts);
+  window.addEventListener("pagehide", () => removeRowDrafts(restored));
   // Time to read that the data was restored.
   setTimeout(() => location.reload(), 1500);
 }

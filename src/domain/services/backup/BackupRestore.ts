@@ -35,8 +35,8 @@ type Needs = {
   credentials: CredentialsCompanion;
   credentialsMirror: CredentialsMirrorRepository;
   damageNews: DamageNews;
-  /** Tells the windows that the rows which they show were replaced. */
-  announce: () => void;
+  /** Tells the windows that the rows of these groups were replaced. */
+  announce: (groups: string[]) => void;
 };
 
 type CreateBackup = () => Promise<CreatedBackup>;
@@ -137,9 +137,10 @@ export class BackupRestore {
     console.log("[DatabaseService] Creds restore:", credsRestored ? "ok" : "no sidecar");
     await deleteRestoreNote(this.#files);
     await this.#credentialsMirror.renewRows();
-    this.#damageNews.repeatExcept([...(hasShared ? [DEFAULT_GROUP] : []), ...groupsRestored]);
+    const restored = [...(hasShared ? [DEFAULT_GROUP] : []), ...groupsRestored];
+    this.#damageNews.repeatExcept(restored);
     // Before anything else can fail.
-    this.#announce();
+    this.#announce(restored);
     const groupsLeft = groups.filter((shortName) => !groupsRestored.includes(shortName));
     await this.#damageNews.report({
       place: "backup",

@@ -1,4 +1,5 @@
 import { DEFAULT_GROUP } from "../../db/Database.ts";
+import { shareDatabase } from "../../utils/shareDatabase.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 
 export type Damage = {
@@ -41,7 +42,7 @@ export class DamageNews {
     const connections = await this.#groupCredentials.list();
     const databases: DamagedDatabase[] = shared ? [{ shortName: DEFAULT_GROUP, group: null }] : [];
     for (const shortName of groups) {
-      const connection = connections.find(({ short_name }) => short_name.toLowerCase() === shortName);
+      const connection = connections.find(({ short_name }) => shareDatabase(short_name, shortName));
       // A group that is no longer connected could not be mended by the user either.
       if (!connection && damage.place !== "backup") continue;
       databases.push({ shortName, group: connection?.display_name || shortName });

@@ -28,7 +28,7 @@ type Needs = {
   groupManager: GroupManager;
   documentsFolder: () => string;
   announceDamage: () => void;
-  announceRestoredData: () => void;
+  announceRestoredData: (groups: string[]) => void;
 };
 
 /** Everything that makes, lists and restores backups. */

@@ -1,6 +1,7 @@
-import { type Database, shareDatabase } from "../../db/Database.ts";
+import type { Database } from "../../db/Database.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { shareDatabase } from "../../utils/shareDatabase.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import type { DisplayedConnection, GroupConnection, GroupCredentialsStore } from "./GroupCredentialsStore.ts";
