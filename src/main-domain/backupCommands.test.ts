@@ -258,7 +258,9 @@ test("what nobody could look at does not count as damaged", async () => {
   vi.spyOn(BackgroundCalls.prototype, "call").mockRejectedValue(updated);
   await domain.backupsCreate();
   expect(await domain.backupsCheckRecovery()).toEqual({});
-  await expect(domain.backupsRestore({ uri })).rejects.toThrow(updated.message);
+  for (const only of [undefined, ["my_group_1"]]) {
+    await expect(domain.backupsRestore({ uri, only })).rejects.toThrow(updated.message);
+  }
 });
 
 test("without room for all groups there is no backup, and what was written of it goes", async () => {

@@ -109,6 +109,8 @@ export class BackupRestore {
     const hasShared = !leavesShared && (await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS)) === null;
     const groups = await this.#prepareGroups(backupUri, only);
     if (!hasShared && groups.prepared.length === 0) {
+      // Who reads that a sound copy is damaged may delete it.
+      if (only && groups.failure) throw groups.failure;
       throw new Error(
         only ? "В этой копии нужных данных нет, или они повреждены" : "Резервная копия повреждена",
       );
@@ -182,10 +184,11 @@ export class BackupRestore {
     }
   }
 
-  /** The short names of the groups that can be restored, and of those whose data in the backup cannot. */
+  /** The short names of the groups that can be restored, and of those whose data cannot; `failure` tells why not. */
   async #prepareGroups(backupUri: string, only: string[] | undefined) {
     const damaged: string[] = [];
     const prepared: string[] = [];
+    let failure: unknown = null;
     for (const shortName of await this.#readManifest(backupUri)) {
       if (only && !only.includes(shortName)) continue;
       try {
@@ -197,12 +200,13 @@ export class BackupRestore {
       } catch (error) {
         if (isDiskFull(error)) throw error;
         logGroupFailure(shortName, error);
+        failure ??= error;
         damaged.push(shortName);
       }
     }
     // Whoever asks for a group also wants to know that the backup has nothing of it.
     const missing = only?.filter((shortName) => shortName !== DEFAULT_GROUP && !prepared.includes(shortName));
-    return { prepared, damaged: missing ?? damaged };
+    return { prepared, damaged: missing ?? damaged, failure };
   }
 
   async #replaceDatabases(note: RestoreNote, createBackup: CreateBackup) {
