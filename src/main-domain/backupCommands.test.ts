@@ -22,6 +22,8 @@ import { CredentialsCrypto } from "../domain/repositories/credentialsCrypto.ts";
 import { APP_SECRET } from "../domain/utils/settings.ts";
 import type { SQLiteDatabase } from "../platform/SQLite.ts";
 
+const DAY_MS = 24 * 60 * 60 * 1000;
+
 type Domain = Awaited<ReturnType<typeof startDomain>>;
 
 const times = { created_at: "2026-03-14T09:30:05.042Z", updated_at: "2026-03-14T09:30:05.042Z" };
@@ -185,6 +187,47 @@ test("a group whose data were lost is told of at the next start, and put back al
   // Who restores the rest from another backup keeps what was put back from this one.
   expect(await domain.backupsCheckRecovery()).toEqual({ damages: [{ place: "data", databases: [shared] }] });
   await expect(domain.backupsRestore({ uri: backup?.uri, only: ["unused"] })).rejects.toThrow("данных нет");
+});
+
+test.each([
+  { when: "at each start", happens: async () => {}, isTold: true },
+  {
+    when: "after a week",
+    happens: async () => void vi.setSystemTime(Date.now() + 8 * DAY_MS),
+    isTold: false,
+  },
+  {
+    when: "after a clock was set back",
+    happens: async () => void vi.setSystemTime(Date.now() - 8 * DAY_MS),
+    isTold: false,
+  },
+  {
+    when: "once they were put back",
+    happens: (domain: Domain, uri: string) => domain.backupsRestore({ uri, only: ["my_group_1"] }),
+    isTold: false,
+  },
+  {
+    when: "when the group was connected anew",
+    async happens(domain: Domain) {
+      await domain.groupManager.removeConnection("my_group_1");
+      await domain.groupManager.addConnection({ short_name: "my_group_1" });
+    },
+    isTold: false,
+  },
+])("lost data are told of $when: $isTold", async ({ happens, isTold }) => {
+  onTestFinished(() => void vi.useRealTimers());
+  const { profile, uri } = await createProfileWithBackup();
+  for (const ending of ["", "-wal", "-shm"]) rmSync(groupFile(profile) + ending);
+  const domain = await startDomain(profile);
+  await addTag(domain, "my_group_1", "since the loss");
+  await domain.backupsCreate();
+  await happens(domain, uri);
+
+  const next = await startDomain(profile);
+  await next.lostGroups.look();
+  const { damages = [] } = await next.backupsCheckRecovery();
+  const savedAt = (await next.backupsList()).items.find((item) => item.uri === uri)?.date;
+  expect(damages).toMatchObject(isTold ? [{ place: "lost", savedAt }] : []);
 });
 
 test.each([

@@ -17,14 +17,14 @@ import {
 export function initDomain(): Promise<true> {
   return withWindowGroup(null, async () => {
     await backupRestore.completeInterrupted();
-    await lostGroups.look();
     await groupManager.migrateFromV1();
     await backupFolder.ensureBackupDirBeforeAutoBackup();
     await database.init();
     uploadsQueue.start();
     backups.renewCredentials().catch(() => {});
-    // The first screen needs nothing of it.
+    // The first screen needs nothing of them.
     dailyBackup.autoBackup();
+    void lostGroups.look();
     return true;
   });
 }

@@ -71,7 +71,9 @@ test("each damage and loss is told of until the user has read it, and leads to t
   // Of the two copies only the one that has the lost data.
   await backups.getByRole("button", { name: "Восстановить" }).click();
   const question = page.getByRole("dialog", { name: "Восстановить из копии?" });
-  await question.getByText("Будут заменены только данные группы «Склад»").waitFor();
+  const replaced =
+    "Будут заменены только данные группы «Склад», включая то, что вы написали там после пропажи";
+  await question.getByText(replaced).waitFor();
   await question.getByRole("button", { name: "Восстановить" }).click();
   await backups.getByText("Не удалось восстановить: Файл повреждён").waitFor();
   const calls = await page.evaluate(() => window.fakeDesktop.calls);

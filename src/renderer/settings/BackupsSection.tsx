@@ -148,7 +148,8 @@ export function BackupsSection({ only }: { only?: Part }) {
 }
 
 function describeRestore({ date }: BackupEntry, only: Part | undefined) {
-  const replaced = only ? `Будут заменены только ${only.title}` : "Текущие данные будут заменены";
+  const since = only?.savedAt ? ", включая то, что вы написали там после пропажи" : "";
+  const replaced = only ? `Будут заменены только ${only.title}${since}` : "Текущие данные будут заменены";
   return [
     `Копия от ${formatBackupDate(date)}. ${replaced} (сначала создастся страховочная копия).`,
     ...(only ? ["Всё остальное, включая подключения групп, останется как есть."] : []),

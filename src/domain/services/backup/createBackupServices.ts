@@ -70,7 +70,7 @@ export function createBackupServices(needs: Needs) {
       announce: announceRestoredData,
     }),
     damageNews,
-    lostGroups: new LostGroups({ files, folder: backupFolder, groupCredentials, damageNews }),
+    lostGroups: new LostGroups({ database, folder: backupFolder, groupCredentials, damageNews }),
     dailyBackup: new DailyBackup({ secureStore, createBackup: () => backups.createDailyBackup() }),
   };
 }

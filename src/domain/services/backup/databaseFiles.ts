@@ -25,8 +25,6 @@ const DATA_TABLES = [
 const GROUP_DB_RE = /^qel_([a-z0-9_-]+)\.db$/;
 /** The coarsest that file systems keep. */
 const CLOCK_TICK_MS = 2000;
-/** The size of a database that was opened and never used. */
-const PAGE_BYTES = 4096;
 const PREPARED_COPY = /\.tmp/;
 const WORKING_COPY = /^peek_|\.tmp/;
 
@@ -59,18 +57,12 @@ export function holdsData(address: string) {
   return holdsRows(toPath(address), DATA_TABLES);
 }
 
-/** When a database was begun, which its copies keep; one made anew has another date. Null when there is none. */
-export function findBeginning(address: string) {
-  return findText(toPath(address), "SELECT applied_at FROM schema_version ORDER BY version LIMIT 1");
-}
+/** When a database was begun, which its copies keep; one made anew has another date. */
+export const BEGINNING = "SELECT applied_at AS begunAt FROM schema_version ORDER BY version LIMIT 1";
 
-/** Whether a database is missing or has no tables, told without opening it: that would make it anew. */
-export async function isUnused(path: string) {
-  const [size = 0, logSize = 0] = await Promise.all(
-    ["", "-wal"].map(async (ending) => (await stat(toPath(path + ending)).catch(() => null))?.size ?? 0),
-  );
-  // A log that has lost its database does not bring it back.
-  return size === 0 || (size <= PAGE_BYTES && logSize === 0);
+/** The same of a copy; null when there is none. */
+export function findBeginning(address: string) {
+  return findText(toPath(address), BEGINNING);
 }
 
 /**
@@ -89,9 +81,10 @@ export async function findLastChange(path: string) {
 
 /** Copies a closed or unreadable database byte by byte, with the changes that only its log holds. */
 export async function copyDatabaseFiles(files: FileSystem, { from, to }: { from: string; to: string }) {
-  // The log goes first, so that the copy never stands there without it.
-  const { exists: hasLog } = await files.getInfoAsync(`${from}-wal`);
-  if (hasLog) await copyFile(files, `${from}-wal`, `${to}-wal`);
+  // The log goes first, so that the copy never stands there without it. An empty one vanishes with whoever looks into the
+  // database.
+  const { size: logBytes } = await files.getInfoAsync(`${from}-wal`);
+  if (logBytes > 0) await copyFile(files, `${from}-wal`, `${to}-wal`);
   await replaceFile(toPath(to), (temporaryPath) => copyFile(files, from, temporaryPath));
 }
 
