@@ -232,11 +232,24 @@ test.each([
 
 test.each([
   {
-    what: "a group whose database has vanished, and which the server fills again",
-    lose: async (profile: string) => rmSync(groupFile(profile)),
-    serverRow: "of the server",
+    what: "a group whose database has vanished three times, and which the server fills again",
+    async lose(profile: string) {
+      for (let loss = 0; loss < 3; loss++) {
+        for (const ending of ["", "-wal", "-shm"]) rmSync(groupFile(profile) + ending, { force: true });
+        const domain = await startDomain(profile);
+        await addTag(domain, "my_group_1", "of the server");
+        await domain.backups.createDailyBackup();
+      }
+    },
     isKept: true,
   },
+  {
+    what: "a group that vanished after the clock was ahead",
+    daysAhead: 30,
+    lose: async (profile: string) => rmSync(groupFile(profile)),
+    isKept: true,
+  },
+  { what: "a clock that was ahead", daysAhead: 30, lose: async () => {}, isKept: false },
   {
     what: "a wiped profile",
     lose: async (profile: string) => rmSync(join(profile, "data"), { recursive: true }),
@@ -247,15 +260,17 @@ test.each([
     lose: async (profile: string) => (await startDomain(profile)).groupManager.removeConnection("my_group_1"),
     isKept: false,
   },
-])("days of later backups leave the last data of $what: $isKept", async ({ lose, serverRow, isKept }) => {
+])("days of later backups leave the last data of $what: $isKept", async ({ daysAhead = 0, lose, isKept }) => {
+  onTestFinished(() => void vi.useRealTimers());
   const { profile } = await createProfileWithBackup();
   const before = await startDomain(profile);
   await before.groupCredentials.upsert("unused", {});
+  vi.setSystemTime(Date.now() + daysAhead * DAY_MS);
   const { uri } = await before.backups.createDailyBackup();
+  vi.useRealTimers();
   await lose(profile);
 
   const domain = await startDomain(profile);
-  if (serverRow) await addTag(domain, "my_group_1", serverRow);
   for (let day = 0; day < 4; day++) await domain.backups.createDailyBackup();
   const left = (await domain.backupsList()).items.map((item) => item.uri);
   expect(left.includes(uri)).toBe(isKept);

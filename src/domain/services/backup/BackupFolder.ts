@@ -33,8 +33,8 @@ type Needs = {
 
 const LOCATION_KEY = "qel_backup_dir_uri";
 const MAX_BACKUPS = 20;
-/** Of each group: the present one, and the one before it when that was lost. */
-const DATABASES_KEPT = 2;
+/** Of each group: the present one, and those before it that were lost or given up. */
+const DATABASES_KEPT = 4;
 const DAY_MS = 24 * 60 * 60 * 1000;
 const UNFINISHED_FILE = /^(qel_backup_.*)\.tmp/;
 
@@ -120,7 +120,7 @@ export class BackupFolder {
         sizeBytes: infos.reduce((sum, { size }) => sum + size, 0),
       };
     });
-    return (await Promise.all(backups)).sort((a, b) => Date.parse(b.date) - Date.parse(a.date));
+    return (await Promise.all(backups)).sort(newestFirst);
   }
 
   async listBackupsByCategory(category: BackupCategory) {
@@ -216,26 +216,38 @@ export class BackupFolder {
   /**
    * Of each group the newest sound copy, and the newest with data of each of its last databases. While one is damaged,
    * its new copies are too, and would drive out the last from which it can be mended. One that was lost and begun anew
-   * soon has the server's rows again, and its copies would drive out the last with what was never sent.
+   * soon has the server's rows again, and its copies would drive out the last with what was never sent. Of what was lost
+   * the user is offered the copy with the latest date, which stays also when a clock that was ahead has given it.
    */
   async #findLastUseful(backups: BackupEntry[]) {
     const useful = new Set<BackupEntry["uri"]>();
+    const [newest] = backups;
+    const byDate = backups.toSorted(newestFirst);
     for (const group of [DEFAULT_GROUP, ...(await this.#groupsToKeep(backups))]) {
       for (const { uri } of backups) {
         if ((await this.findDamage(copyOfGroup(uri, group))) !== null) continue;
         useful.add(uri);
         break;
       }
-      const beginnings = new Set<string | null>();
-      for (const { uri } of backups) {
-        const copy = copyOfGroup(uri, group);
-        const beginning = await findBeginning(copy);
-        if (beginnings.has(beginning) || !(await this.isWorthRestoring(copy))) continue;
-        useful.add(uri);
-        if (beginnings.add(beginning).size === DATABASES_KEPT) break;
-      }
+      const last = await this.#findLastOfEachDatabase(group, backups);
+      const offered = await this.#findLastOfEachDatabase(group, byDate);
+      // Its copies from such a clock are older than others, and go.
+      if (newest) offered.delete(await findBeginning(copyOfGroup(newest.uri, group)));
+      for (const uri of [...last.values(), ...offered.values()]) useful.add(uri);
     }
     return useful;
+  }
+
+  /** The first backup with data of each of a group's last databases, by their beginnings. */
+  async #findLastOfEachDatabase(group: string, backups: BackupEntry[]) {
+    const found = new Map<string | null, BackupEntry["uri"]>();
+    for (const { uri } of backups) {
+      const copy = copyOfGroup(uri, group);
+      const beginning = await findBeginning(copy);
+      if (found.has(beginning) || !(await this.isWorthRestoring(copy))) continue;
+      if (found.set(beginning, uri).size === DATABASES_KEPT) break;
+    }
+    return found;
   }
 
   /** The groups of the backups, but for those that the user has made this computer forget. */
@@ -271,6 +283,8 @@ export class BackupFolder {
     return `${this.#files.documentDirectory}backups/`;
   }
 }
+
+const newestFirst = (a: BackupEntry, b: BackupEntry) => Date.parse(b.date) - Date.parse(a.date);
 
 function isOfCategory({ fileName }: BackupEntry, category: BackupCategory) {
   return getCategoryFromFileName(fileName) === category;
