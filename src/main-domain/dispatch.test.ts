@@ -3,6 +3,8 @@ import { startCommands } from "../../testing/startCommands.ts";
 import { loadDomain } from "../../testing/startDomain.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 
+type Commands = Awaited<ReturnType<typeof startCommands>>;
+
 const page = { pageId: 1 };
 
 test("each call stays in its own group while the active group changes", async () => {
@@ -209,11 +211,46 @@ test("the look is kept, and nothing outside the lists gets in", async () => {
   expect(await dispatch("theme.get")).toEqual({ theme: "dark" });
 });
 
-test("who forgets a group learns whether anything of it is unsent, whichever group is shown", async () => {
-  const { dispatch, withWindowGroup } = await startCommands();
-  await withWindowGroup("logistika", () => dispatch("tags.save", { name: "Акции" }));
-  expect([await dispatch("hasUnsentWork", "sales"), await dispatch("hasUnsentWork", "logistika")]).toEqual([
-    false,
-    true,
-  ]);
+const scannedPage = { path: "/1.jpg", kind: "image", pageNumber: 1, rotation: 0 };
+const serverRow = { id: 70, uuid: "u-70", name: "Акции", title: "Акции" };
+
+test.each([
+  { what: "a new tag", work: ({ dispatch }: Commands) => dispatch("tags.save", { name: "Акции" }) },
+  {
+    what: "a tag of an article",
+    work: async ({ articles, tags }: Commands) =>
+      articles.addTag(await articles.upsertFromServer(serverRow), await tags.upsertFromServer(serverRow)),
+  },
+  {
+    what: "a tag that was taken from an article",
+    async work({ articles, tags }: Commands) {
+      const [ownerId, tagId] = [
+        await articles.upsertFromServer(serverRow),
+        await tags.upsertFromServer(serverRow),
+      ];
+      await articles.addTag(ownerId, tagId);
+      await articles.markTagSynced({ ownerId, tagId, state: "pending_push" });
+      await articles.removeTag(ownerId, tagId);
+    },
+  },
+  {
+    what: "a parent of a tag",
+    work: async ({ tags }: Commands) =>
+      tags.addParent(
+        await tags.upsertFromServer(serverRow),
+        await tags.upsertFromServer({ id: 71, uuid: "u-71", name: "Продажи" }),
+      ),
+  },
+  {
+    what: "pages that wait to be put together",
+    work: ({ dispatch }: Commands) =>
+      dispatch("docs.saveMergeDraft", { group: "logistika", draft: { items: [scannedPage] } }),
+  },
+])("who forgets a group learns of $what, whichever group is shown", async ({ work }) => {
+  const commands = await startCommands();
+  const { dispatch, withWindowGroup } = commands;
+  const isUnsent = () => dispatch("hasUnsentWork", "logistika");
+  expect(await isUnsent()).toBe(false);
+  await withWindowGroup("logistika", () => work(commands));
+  expect([await isUnsent(), await dispatch("hasUnsentWork", "sales")]).toEqual([true, false]);
 });

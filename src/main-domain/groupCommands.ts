@@ -9,6 +9,7 @@ import { AuthError } from "../domain/utils/serviceErrors.ts";
 import { ALLOWED_HOSTS, DEFAULT_BASE_URL, SITE_ADDRESS } from "../domain/utils/settings.ts";
 import { dialogsPullQuiet, forgetDialogsPulls } from "./dialogsPullQuiet.ts";
 import { findGroupFiles, removeFiles } from "./groupFiles.ts";
+import { docsLoadMergeDraft } from "./mergeDraftCommands.ts";
 import { orEmpty } from "./orEmpty.ts";
 import {
   articles,
@@ -158,10 +159,22 @@ export async function switchGroup(shortName: string) {
 /** Whether anything would be lost with a group's data on this computer. */
 export async function hasUnsentWork(shortName: string) {
   return withWindowGroup(shortName, async () => {
-    for (const rows of [tags, articles, conferences, documents, dialogs]) {
-      if ((await rows.getPendingPush()).length > 0 || (await rows.getPendingDelete()).length > 0) return true;
-    }
-    return (await uploads.forDisplay()).length > 0;
+    const unsent = [
+      ...[tags, articles, conferences, documents, dialogs].flatMap((rows) => [
+        rows.getPendingPush,
+        rows.getPendingDelete,
+      ]),
+      ...[articles, conferences, documents].flatMap((rows) => [
+        rows.getPendingTagPushes,
+        rows.getPendingTagDeletes,
+      ]),
+      tags.getPendingParentPushes,
+      tags.getPendingParentDeletes,
+      uploads.forDisplay,
+    ];
+    for (const read of unsent) if ((await read()).length > 0) return true;
+    const unfinishedMerge = await docsLoadMergeDraft({ group: shortName });
+    return Boolean(unfinishedMerge?.items.length);
   });
 }
 
