@@ -54,6 +54,16 @@ test("an invite link finds its conference, and without one nothing that looks li
   expect(await find("korvan.example")).toHaveLength(1);
 });
 
+test("a change of what a newer list leaves out still waits to be sent", async () => {
+  const { conferences, add } = await startRepository();
+  const id = await add({ welcome_message: "Добрый день" });
+  await conferences.update(id, { welcome_message: "Начнём в десять" });
+  const row = await conferences.getById(id);
+  if (!row) throw new Error("The conference has gone");
+  const listed = { id: 1, uuid: "uuid 1", title: "Итоги", updated_at: "2100-01-01T00:00:00Z" };
+  expect([...(await conferences.getStaying(listed, row)).keys()]).toEqual(["welcome_message"]);
+});
+
 test("what the server leaves out stays, and null clears all but the choice of the notice", async () => {
   const { conferences, add } = await startRepository();
   const known = { id: 1, uuid: "uuid 1", title: "Итоги" };

@@ -48,6 +48,18 @@ test("a change keeps what it does not name, and is later than what it changes", 
   expect(await tags.getById(id)).toMatchObject({ name: "Договоры", deleted_at: null, sync_state: "synced" });
 });
 
+test("the answer to a change tells what became of it, and only what was changed since stays", async () => {
+  const { tags } = await createTags();
+  const id = await tags.upsertFromServer(serverTag);
+  await tags.update(id, { name: "Контракты" });
+  const sent = await tags.getById(id);
+  await tags.update(id, { description: "С 2026 года" });
+  const row = await tags.getById(id);
+  if (!sent || !row) throw new Error("The tag has gone");
+  const answer = { ...serverTag, name: "Контракты и сметы", updated_at: "2026-03-14T12:01:00Z" };
+  expect([...(await tags.getStaying(answer, row, sent)).keys()]).toEqual(["description"]);
+});
+
 test("a deleted tag that the server never had is gone with its links in both directions", async () => {
   const { db, tags } = await createTags("а", "б", "в");
   await tags.addParent(1, 2);
