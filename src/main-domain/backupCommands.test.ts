@@ -50,6 +50,10 @@ const groupCopy = (uri: string) => uri.replace(/\.db$/, "_group_my_group_1.db");
 const sharedFile = (profile: string) => join(profile, "data", "documents", "SQLite", "qel.db");
 const groupFile = (profile: string) => join(sharedFile(profile), "..", "qel_my_group_1.db");
 
+function loseGroup(profile: string) {
+  for (const ending of ["", "-wal", "-shm"]) rmSync(groupFile(profile) + ending, { force: true });
+}
+
 /** A profile with a connected group and a backup; nothing was closed when its process ended. */
 async function createProfileWithBackup() {
   const profile = temporaryFolder();
@@ -167,7 +171,7 @@ test("a group whose data were lost is told of at the next start, and put back al
   const changes = { password: "newer", display_name: "Склад" };
   await before.groupCredentials.upsert("my_group_1.", { ...connection, ...changes });
   for (const group of [null, "other"]) await addTag(before, group, "newer");
-  for (const ending of ["", "-wal", "-shm"]) rmSync(groupFile(profile) + ending);
+  loseGroup(profile);
 
   const domain = await startDomain(profile);
   const [backup] = (await domain.backupsList()).items;
@@ -207,6 +211,16 @@ test.each([
     isTold: false,
   },
   {
+    when: "once those of a second loss were put back",
+    async happens(_: Domain, __: string, profile: string) {
+      loseGroup(profile);
+      const domain = await startDomain(profile);
+      const [last] = (await domain.backupsList()).items;
+      await domain.backupsRestore({ uri: last?.uri, only: ["my_group_1"] });
+    },
+    isTold: false,
+  },
+  {
     when: "when the group was connected anew",
     async happens(domain: Domain) {
       await domain.groupManager.removeConnection("my_group_1");
@@ -217,11 +231,11 @@ test.each([
 ])("lost data are told of $when: $isTold", async ({ happens, isTold }) => {
   onTestFinished(() => void vi.useRealTimers());
   const { profile, uri } = await createProfileWithBackup();
-  for (const ending of ["", "-wal", "-shm"]) rmSync(groupFile(profile) + ending);
+  loseGroup(profile);
   const domain = await startDomain(profile);
   await addTag(domain, "my_group_1", "since the loss");
   await domain.backupsCreate();
-  await happens(domain, uri);
+  await happens(domain, uri, profile);
 
   const next = await startDomain(profile);
   await next.lostGroups.look();
@@ -235,7 +249,7 @@ test.each([
     what: "a group whose database has vanished three times, and which the server fills again",
     async lose(profile: string) {
       for (let loss = 0; loss < 3; loss++) {
-        for (const ending of ["", "-wal", "-shm"]) rmSync(groupFile(profile) + ending, { force: true });
+        loseGroup(profile);
         const domain = await startDomain(profile);
         await addTag(domain, "my_group_1", "of the server");
         await domain.backups.createDailyBackup();
@@ -246,7 +260,7 @@ test.each([
   {
     what: "a group that vanished after the clock was ahead",
     daysAhead: 30,
-    lose: async (profile: string) => rmSync(groupFile(profile)),
+    lose: async (profile: string) => loseGroup(profile),
     isKept: true,
   },
   { what: "a clock that was ahead", daysAhead: 30, lose: async () => {}, isKept: false },

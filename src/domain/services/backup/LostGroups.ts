@@ -71,8 +71,10 @@ export class LostGroups {
         // Who connected the group only later had made this computer forget it.
         if (date < connectedAt) continue;
         const copy = copyOfGroup(uri, group);
-        const isOfEarlierData = ((await findBeginning(copy)) ?? begunAt) < begunAt;
-        if (isOfEarlierData && (await this.#folder.isWorthRestoring(copy))) groups.push(group);
+        const copyBegunAt = (await findBeginning(copy)) ?? begunAt;
+        // The present database took the place of a later one: the user has put it back.
+        if (copyBegunAt > begunAt) sought.delete(group);
+        if (copyBegunAt < begunAt && (await this.#folder.isWorthRestoring(copy))) groups.push(group);
       }
       for (const group of groups) sought.delete(group);
       if (groups.length > 0) {
