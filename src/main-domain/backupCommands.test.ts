@@ -196,6 +196,15 @@ test("a group whose data were lost is told of at the next start, and put back al
 test.each([
   { when: "at each start", happens: async () => {}, isTold: true },
   {
+    when: "also when they were begun by a clock that was ahead",
+    async happens(_: Domain, uri: string) {
+      const copy = new DatabaseSync(groupCopy(uri));
+      copy.exec("UPDATE schema_version SET applied_at = '2100-01-01T00:00:00.000Z'");
+      copy.close();
+    },
+    isTold: true,
+  },
+  {
     when: "after a week",
     happens: async () => void vi.setSystemTime(Date.now() + 8 * DAY_MS),
     isTold: false,

@@ -72,9 +72,10 @@ export class LostGroups {
         if (date < connectedAt) continue;
         const copy = copyOfGroup(uri, group);
         const copyBegunAt = (await findBeginning(copy)) ?? begunAt;
-        // The present database took the place of a later one: the user has put it back.
-        if (copyBegunAt > begunAt) sought.delete(group);
-        if (copyBegunAt < begunAt && (await this.#folder.isWorthRestoring(copy))) groups.push(group);
+        if (copyBegunAt === begunAt) continue;
+        // The present database took the place of a later one: the user has put it back. A date yet to come tells nothing.
+        if (copyBegunAt > begunAt && copyBegunAt < new Date().toISOString()) sought.delete(group);
+        else if (await this.#folder.isWorthRestoring(copy)) groups.push(group);
       }
       for (const group of groups) sought.delete(group);
       if (groups.length > 0) {
