@@ -87,11 +87,17 @@ function writeRest(job: Job) {
   job.send({ type: "done" });
 }
 
+const SHORTENED = new Map([
+  [150_000, 300],
+  [15_000, 1000],
+  [5000, 100],
+]);
+
 /** As if the stream had been silent for minutes, and a dialog were looked over each moment. */
 function shortenWaits() {
   const { setTimeout } = globalThis;
-  const shortened = (run: () => void, ms?: number, ...args: []) =>
-    setTimeout(run, ms === 150_000 ? 300 : ms === 5000 ? 100 : ms, ...args);
+  const shortened = (run: () => void, ms = 0, ...args: []) =>
+    setTimeout(run, SHORTENED.get(ms) ?? ms, ...args);
   vi.spyOn(globalThis, "setTimeout").mockImplementation(shortened as typeof setTimeout);
 }
 
@@ -538,11 +544,26 @@ const IN_VAIN: { how: string; switches: Switch[] }[] = [
       { match: "/query/queued", times: 1, status: 503 },
     ],
   },
+  {
+    how: "the session ended before the work at it",
+    switches: [
+      { match: "/messages", times: 1, delayMs: 20 },
+      { match: "/query/queued", times: 2, status: 401 },
+    ],
+  },
+  {
+    how: "the server took too long to accept it",
+    switches: [
+      { match: "/messages", times: 1, delayMs: 20 },
+      { match: "/query/queued", times: 1, delayMs: 1500, status: 503 },
+    ],
+  },
 ];
 
 test.each(IN_VAIN.flatMap((vain) => [false, true].map((isRead) => ({ ...vain, isRead }))))(
   "a question comes back when $how, and keeps its place when it is asked again, its dialog being read meanwhile: $isRead",
   async ({ switches, isRead }) => {
+    shortenWaits();
     const { startDialog, service, client } = await startAssistant();
     const { group, send, kinds, eventsHere, rowsHere, rowsOnServer } = await startDialog();
     // Without a session nothing is stored.

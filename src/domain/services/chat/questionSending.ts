@@ -3,7 +3,7 @@ import { type ChatSendRequest, DIALOG_MISSING, type DialogRow, type MessageRow }
 import { isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { failureText } from "../../utils/humanizeError.ts";
-import { statusOf } from "../../utils/serviceErrors.ts";
+import { NetworkError, statusOf } from "../../utils/serviceErrors.ts";
 import { Answer } from "./Answer.ts";
 import type { AnswersInFlight, ChatFlowNeeds } from "./AnswersInFlight.ts";
 import type { AnswerControl } from "./answerControl.ts";
@@ -231,7 +231,8 @@ export function questionSending(
       if (!job_id) throw new Error("Сервер не вернул job_id");
       return job_id;
     } catch (error) {
-      answer.isInWork = statusOf(error) === undefined;
+      // The server may have heard of it all the same. A job that comes too late is cancelled.
+      answer.isInWork = error instanceof NetworkError;
       throw error;
     }
   }
