@@ -88,7 +88,12 @@ export function answerControl(
         // The stop that has come meanwhile finds the job and cancels it.
         if (answer.isOver) return;
         answer.emit("pause-ended", {});
-        if (!jobId) return streaming.watchDialog(answer);
+        if (!jobId) {
+          // The stream of before the pause brings nothing more, and must not be waited for.
+          answer.stream?.abort();
+          answer.stream = null;
+          return streaming.watchDialog(answer);
+        }
         const { dialogServerId, askedAt } = answer;
         activeJobs.setActiveJob(dialogServerId, {
           jobId,

@@ -53,7 +53,29 @@ test.each<Situation>([
     read: BEGINNING,
     givenUp: { "Склад?": stopped },
   },
+  {
+    what: "as well what was left of the same question, stopped",
+    dialog: ["Срок?", "Срок?", STOCK],
+    givenUp: { "Срок?": { isInWork: true, read: STOCK.slice(0, -3) } },
+    unclear: STOCK,
+  },
+  {
+    what: "not what stands before its question",
+    dialog: ["Склад?", "Цена?", "Сто", "Срок?"],
+    givenUp: { "Склад?": stopped, "Цена?": stopped },
+  },
   { what: "behind one from elsewhere", dialog: ["Склад?", "Срок?", "Март"] },
+  {
+    what: "behind one from elsewhere, after one that has two",
+    dialog: ["Кто?", "Анна", "Пётр", "Склад?", "Срок?", "Март"],
+  },
+  {
+    what: "behind one that was asked elsewhere more than a minute ago, though other words were read",
+    dialog: ["Склад?", "Срок?", "Март"],
+    read: "Май",
+    minutes: 2,
+    unclear: "Март",
+  },
   {
     what: "behind an old one from elsewhere",
     dialog: ["Склад?", "Срок?", "Март"],
@@ -87,7 +109,7 @@ test.each<Situation>([
     );
     const answer = {
       question: "Срок?",
-      questionId: dialog.indexOf("Срок?") + 1,
+      questionId: dialog.lastIndexOf("Срок?") + 1,
       askedAt: null,
       userMsgCreatedAt: new Date(now).toISOString(),
       text: new AnswerText(read),

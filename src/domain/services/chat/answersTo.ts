@@ -14,6 +14,8 @@ type FindGivenUp = (questionId: number) => GivenUp;
 
 /** So long does an answer wait for one to an earlier question when nobody can tell them apart. Both can be read meanwhile. */
 const LATE_MS = 3 * 60_000;
+/** A question from another computer, or from before a restart, holds it up no longer than this. */
+const LATE_ELSEWHERE_MS = 60_000;
 
 /**
  * Which message of its dialog on the server an answer is that no stream brings to its end. The server may also store
@@ -39,7 +41,7 @@ export function findUnclear(
   messages: ServiceMessage[],
   answer: Read,
   findGivenUp: FindGivenUp,
-  lateMs = LATE_MS,
+  lateMs = LATE_ELSEWHERE_MS,
 ) {
   const own = messages[placeOf(answer, messages)];
   if (!own) return undefined;
@@ -47,19 +49,15 @@ export function findUnclear(
   const since = messages.slice(messages.indexOf(first));
 
   const isRecent = youngerThan(lateMs, answer, messages);
-  const isAwaited = (question: ServiceMessage) =>
-    question === own || (isRecent(question) && question.content !== own.content && !findGivenUp(question.id));
   const questions = since.filter(({ role }) => role === "user");
-  const awaited = questions.filter(isAwaited);
-  const others = questions.filter((question) => !isAwaited(question));
-  const answers = since
-    .filter(isAnswer)
-    .filter(
-      ({ id, content }) =>
-        id < own.id || !others.some((other) => isLeftOf(content, other, answer, findGivenUp(other.id))),
-    );
-  const last = answers.at(-1);
-  return last && last.id > own.id && answers.length >= awaited.length ? last : undefined;
+  const awaited = questions.filter(
+    (question) => question === own || (isRecent(question) && !findGivenUp(question.id)),
+  );
+  const isLeft = ({ content }: ServiceMessage) =>
+    questions.some((question) => isLeftOf(content, question, answer, findGivenUp(question.id)));
+  const answers = since.filter((message) => isAnswer(message) && !isLeft(message));
+  if (answers.length < awaited.length) return undefined;
+  return answersBehind(answer, messages).findLast((message) => answers.includes(message));
 }
 
 /** What the dialog on the server has between a question and the next: the answers to it, the oldest first. */
@@ -118,10 +116,10 @@ function canAnswer(text: string, { content }: ServiceMessage, { question }: Read
   return read ? isPartOf(text, read) : content !== question;
 }
 
-/** Whether a text sooner belongs to a question that nobody waits for than to the one that was asked last. */
+/** Whether a text sooner belongs to a question that was given up than to the one that was asked last. */
 function isLeftOf(text: string, { content }: ServiceMessage, last: Read, givenUp: GivenUp) {
-  if (givenUp && !givenUp.isInWork) return false;
-  const isSame = content !== last.question && isWholeOf(text, givenUp?.text.serverText ?? "");
+  if (!givenUp) return false;
+  const isSame = content !== last.question && isWholeOf(text, givenUp.text.serverText);
   return isSame || !isPartOf(text, last.text.serverText);
 }
 

@@ -254,6 +254,24 @@ test.each<{ how: string; press: "resumePaused" | "cancelPaused" | "open"; isLost
   expect(deletions()).toBe(0);
 });
 
+test("the wait for a paused answer ends also when it went on elsewhere, and something else was asked there", async () => {
+  const { startDialog, chatFlow } = await startAssistant();
+  const { group, dialog, send, kinds } = await startDialog();
+  group.scripts.push(
+    (job) => job.pause(),
+    (job) => {
+      addMessage(group, dialog, { role: "user", content: "Что на складе?" });
+      job.store(ANSWER);
+      job.store(STOCK);
+    },
+  );
+  await send();
+  await expect.poll(kinds).toContain("paused");
+  resumeRun(group.jobs[0] ?? expect.unreachable());
+  await chatFlow.resumePaused();
+  await expect.poll(kinds).toContain("done");
+});
+
 test("opened dialogs show their answers again side by side, and each is stopped or goes on by itself", async () => {
   const { startDialog, activeJobs, chatFlow } = await startAssistant();
   const first = await startDialog();
