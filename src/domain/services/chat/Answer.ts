@@ -26,6 +26,8 @@ export class Answer {
   /** What the server calls the question, and when it got it by its own clock. */
   questionId: number | null = null;
   askedAt: string | null = null;
+  /** The last message of the dialog when the question was found there already. Its answer comes behind that. */
+  passedId = 0;
   /** How many messages the dialog had on the server when the work on the answer began. */
   baselineMsgCount = 0;
 

@@ -111,6 +111,7 @@ test.each<Situation>([
       question: "Срок?",
       questionId: dialog.lastIndexOf("Срок?") + 1,
       askedAt: null,
+      passedId: 0,
       userMsgCreatedAt: new Date(now).toISOString(),
       text: new AnswerText(read),
       result: null,

@@ -3,7 +3,7 @@ import { comparableAnswer, u268PrefixSimilar } from "../../utils/answerTexts.ts"
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { Answer } from "./Answer.ts";
 
-type Asked = Pick<Answer, "question" | "questionId" | "askedAt" | "userMsgCreatedAt">;
+type Asked = Pick<Answer, "question" | "questionId" | "askedAt" | "userMsgCreatedAt" | "passedId">;
 
 /** With what its stream has brought. */
 type Read = Asked & Pick<Answer, "result" | "text">;
@@ -127,7 +127,9 @@ function messagesBehind(question: Asked, messages: ServiceMessage[]) {
   const asked = placeOf(question, messages);
   // A question that the server has failed to store leaves only its time.
   const since = question.askedAt ?? question.userMsgCreatedAt;
-  return asked < 0 ? messages.filter((message) => timeOf(message) > since) : messages.slice(asked + 1);
+  return asked < 0
+    ? messages.filter((message) => timeOf(message) > since)
+    : messages.slice(asked + 1).filter(({ id }) => id > question.passedId);
 }
 
 /** By the clock of the server, which need not agree with that of this computer. */

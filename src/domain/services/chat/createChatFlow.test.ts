@@ -77,7 +77,7 @@ async function startAssistant() {
   }
 
   const deletions = () => service.log.filter(({ method }) => method === "DELETE").length;
-  return { service, client, chatFlow, activeJobs, dialogs, events, startDialog, deletions };
+  return { service, client, chatFlow, activeJobs, dialogs, messages, events, startDialog, deletions };
 }
 
 const tell = (job: Job, text: string) => job.send({ type: "content", text });
@@ -630,6 +630,89 @@ test("a question that was asked offline is one of the moment when it is asked ag
   await send("А на складе?");
   await expect.poll(() => kinds().at(-1)).toBe("done");
   expect(rowsOnServer()).toEqual([...expected, ANSWER]);
+});
+
+test.each<{ how: string; switches: Switch[]; isOffline?: boolean }>([
+  ...IN_VAIN,
+  { how: "it was asked offline", switches: [], isOffline: true },
+])(
+  "a question that came back when $how stands once, though the answer before it has arrived since",
+  async ({ switches, isOffline }) => {
+    shortenWaits();
+    const { startDialog, service } = await startAssistant();
+    const { group, send, kinds, eventsHere, rowsHere, rowsOnServer } = await startDialog();
+    group.scripts.push((job) => job.wait(60_000));
+    service.switches.push({ match: "/query/queued", times: 1, fault: "drop-in-header" });
+    await send("Что на складе?");
+    expect(eventsHere().at(-1)?.payload).not.toHaveProperty("question");
+
+    if (isOffline) await service.goAway();
+    service.switches.push(...structuredClone(switches));
+    await send();
+    expect(eventsHere().at(-1)?.payload).toMatchObject({ question: QUESTION });
+    if (isOffline) await service.comeBack();
+    group.jobs[0]?.store(STOCK);
+    await rowsHere();
+
+    group.scripts.push(async (job) => {
+      job.cut();
+      await job.wait(1000);
+      job.store(ANSWER);
+    });
+    await send();
+    await expect.poll(kinds).toContain("done");
+    const done = eventsHere().find(({ kind }) => kind === "done");
+    expect(done?.payload).toMatchObject({ message: { content: ANSWER } });
+    expect(rowsOnServer().toSorted()).toEqual(["Что на складе?", STOCK, QUESTION, ANSWER].toSorted());
+    expect(await rowsHere()).toEqual(rowsOnServer());
+  },
+);
+
+test("a question is asked anew when its answer has come unnoticed, and once when that was the answer to another", async () => {
+  const { startDialog, service } = await startAssistant();
+  const { group, send, kinds, rowsOnServer } = await startDialog();
+  const countDone = () => kinds().filter((kind) => kind === "done").length;
+  const askUnheard = async () => {
+    group.scripts.push((job) => job.wait(60_000), ROADS.streamed as Script);
+    service.switches.push({ match: "/query/queued", times: 1, fault: "drop-in-header" });
+    await send("Что на складе?");
+  };
+  await askUnheard();
+  group.jobs.at(-1)?.store(STOCK);
+  await send("Что на складе?");
+  await expect.poll(countDone).toBe(1);
+  const first = ["Что на складе?", STOCK, "Что на складе?", ANSWER];
+  expect(rowsOnServer()).toEqual(first);
+
+  await askUnheard();
+  service.switches.push(
+    { match: "/messages", times: 1, fault: "drop-in-header" },
+    { match: "GET /g/sales/api/v1/dialogs/", times: 1, delayMs: 500 },
+  );
+  const sending = send();
+  await expect.poll(rowsOnServer).toContain(QUESTION);
+  group.jobs.at(-1)?.store(STOCK);
+  await sending;
+  await expect.poll(countDone).toBe(2);
+  expect(rowsOnServer()).toEqual([...first, "Что на складе?", QUESTION, STOCK, ANSWER]);
+});
+
+test("a question that was lost before a restart stands once, though an older answer has arrived behind it", async () => {
+  const { startDialog, messages } = await startAssistant();
+  const { group, dialog, choice, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+  addMessage(group, dialog, { role: "user", content: "Что на складе?" });
+  await rowsHere();
+  const created = new Date(Date.now() - 60_000).toISOString();
+  addMessage(group, dialog, { role: "assistant", content: STOCK, created });
+  const lost = { ...choice, dialogUuid: dialog.uuid, role: "user", content: QUESTION } as const;
+  await withWindowGroup("sales", () => messages.add(lost));
+  expect(await rowsHere()).toEqual(["Что на складе?", QUESTION, STOCK]);
+
+  group.scripts.push(ROADS.streamed as Script);
+  await send();
+  await expect.poll(kinds).toContain("done");
+  expect(rowsOnServer()).toEqual(["Что на складе?", STOCK, QUESTION, ANSWER]);
+  expect(await rowsHere()).toEqual(rowsOnServer());
 });
 
 test("a question that was asked elsewhere is asked anew: there it may have been stopped", async () => {

@@ -36,7 +36,7 @@ function startPoller({
     },
   };
   const poller = createChatPoller(client as unknown as Parameters<typeof createChatPoller>[0]);
-  const asked = { question: "Когда?", questionId: null, askedAt, userMsgCreatedAt: at(0) };
+  const asked = { question: "Когда?", questionId: null, askedAt, passedId: 0, userMsgCreatedAt: at(0) };
   poller.start({
     dialogServerId: 5,
     findAnswer: (read) => answersTo(asked, read).at(-1),

@@ -25,6 +25,9 @@ export function questionSending(
   { streaming, stopAnswer }: { streaming: AnswerStreaming; stopAnswer: AnswerControl["stopAnswer"] },
   { client, dialogs, messages, activeJobs, orphanWatcher, emit }: ChatFlowNeeds,
 ) {
+  /** The questions that the user got back, by group and local id. Nobody has worked at them. */
+  const givenBack = new Set<string>();
+
   /** Stops the answers that are on their way, in whichever dialogs. One that is paused elsewhere waits to be opened. */
   async function send({ dialogId, text, leftGroup, ...options }: ChatSendRequest) {
     const question = text.trim();
@@ -75,6 +78,7 @@ export function questionSending(
       await findOnServer(answer, options);
       await post(answer);
       if (answer.isOver) return;
+      givenBack.delete(keyOf(answer, answer.questionRowId));
       answer.jobId = await attempt("принять запрос", () => createJob(answer, options));
       // The stop that has come meanwhile finds the job and cancels it.
       if (answer.isOver) return;
@@ -91,6 +95,7 @@ export function questionSending(
     } catch (error) {
       // A question that stands in the dialog comes back only when nothing can come of it, and not when it was stopped.
       const givesBack = answer.questionId === null || !(answer.isInWork || answer.isOver);
+      if (givesBack) givenBack.add(keyOf(answer, answer.questionRowId));
       await streaming.fail(answer, failureText(error), { givesBack });
     }
   }
@@ -169,15 +174,21 @@ export function questionSending(
     }
   }
 
-  /** The question, if it is the last message on the server already. */
-  async function findPosted({ dialogServerId, question, questionRowId }: Answer) {
-    const last = (await client.getDialog(dialogServerId)).messages?.at(-1);
-    if (last?.role !== "user" || last.content.trim() !== question) return null;
+  /** The question, if it is the last one on the server already, and nothing behind it can be its answer. */
+  async function findPosted(answer: Answer) {
+    const { dialogServerId, question, questionRowId, formerRowId } = answer;
+    const { messages: stored = [] } = await client.getDialog(dialogServerId);
+    const last = stored.findLast(({ role }) => role === "user");
+    if (last?.content.trim() !== question) return null;
+    const mayBeAnswered = formerRowId !== null && !givenBack.has(keyOf(answer, formerRowId));
+    if (mayBeAnswered && last !== stored.at(-1)) return null;
     const row = await messages.getByServerId(last.id);
     // Somebody may have opened the dialog meanwhile, which has named the row of this question. One that was asked elsewhere
     // came with the server's time; if it was stopped there, what comes behind it is cleared away.
     const isOwn = !row || (row.id === questionRowId && row.created_at !== timeOf(last));
-    return isOwn ? last : null;
+    if (!isOwn) return null;
+    answer.passedId = stored.at(-1)?.id ?? 0;
+    return last;
   }
 
   /** When that fails, the next pull brings the question. */
@@ -186,9 +197,13 @@ export function questionSending(
     try {
       const { newest } = await messages.getNewest(dialogId, NEWEST_COUNT);
       const lastAnswer = newest.findLastIndex(({ role }) => role === "assistant");
-      // The server answers also what it has failed to store.
-      const isInVain = (row: MessageRow, index: number) =>
-        index > lastAnswer || (!row.uuid && newest[index + 1]?.role === "user");
+      // The answer behind a question can be that to an earlier one, or its own: the server answers also what it has failed
+      // to store.
+      const isInVain = (row: MessageRow, index: number) => {
+        const next = newest[index + 1];
+        const isPassedOver = next?.role === "user" || (next && next.created_at < row.created_at);
+        return index > lastAnswer || givenBack.has(keyOf(answer, row.id)) || (!row.uuid && isPassedOver);
+      };
       // Whoever asks the same once more, because nothing has come of it, finds it here.
       const asked = newest.findLast(
         (row, index) => row.role === "user" && row.content === content && isInVain(row, index),
@@ -239,6 +254,8 @@ export function questionSending(
 
   return { send };
 }
+
+const keyOf = ({ group }: Answer, rowId: number | null) => `${group} ${rowId}`;
 
 async function attempt<Result>(action: SendAction, run: () => Promise<Result>) {
   try {
