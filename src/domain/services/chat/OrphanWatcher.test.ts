@@ -85,6 +85,17 @@ test("takes away what the server still writes behind a stopped question, and not
   expect(texts()).toHaveLength(4);
 });
 
+test("leaves the answer to an earlier question that has failed here: it may still be wanted", async () => {
+  const { watcher, ask, write, texts } = await startWatcher();
+  watcher.giveUp(ask("А кто?", {}));
+  const stopped = ask("Когда?", stoppedAfter(""));
+  watcher.start(stopped, () => stopped);
+  await vi.advanceTimersByTimeAsync(1000);
+  write("assistant", FOREIGN);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(texts()).toEqual(["А кто?", "Когда?", FOREIGN]);
+});
+
 const NEXT = "Отвечает Анна Иванова, а в её отпуск Дмитрий Соколов из отдела продаж.";
 
 test.each<{ next: string; question?: string; result: Answer["result"]; behind: string[]; left: string[] }>([
