@@ -258,10 +258,10 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
     },
 
     /**
-     * For a row that the user has changed while it was being sent: it learns who it is on the server and stays
-     * unsent. Its change came after the one that the server has just dated.
+     * For a row to which the server has answered: it learns who it is there, and stays unsent until the answer is taken. What
+     * the user may have done to it meanwhile came after the change that the server has just dated.
      */
-    async markSentBefore(id: number, serverRow: ServerRow) {
+    async markAnswered(id: number, serverRow: ServerRow) {
       await change(async (db) => {
         const row = await first<SyncedRow>(db, id, "updated_at");
         if (!row) return;

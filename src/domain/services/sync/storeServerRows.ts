@@ -16,7 +16,7 @@ type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
     | "findVersion"
     | "upsertFromServer"
     | "removeOthers"
-    | "markSentBefore"
+    | "markAnswered"
     | "isOutdated"
     | "getStaying"
     | "softDelete"
@@ -69,7 +69,7 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
       await storeListed(serverRow);
     } else {
       const staying = await rows.getStaying(serverRow, row, sent);
-      await rows.markSentBefore(row.id, serverRow);
+      await rows.markAnswered(row.id, serverRow);
       if (row.sync_state === "pending_push") await store(serverRow, staying);
       else await syncMap.setMapping(type, row.id, serverRow.id, serverRow.uuid);
     }
