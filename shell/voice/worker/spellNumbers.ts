@@ -71,9 +71,9 @@ const COMPARISONS = new Map([
 const COUNTED = [RUBLE, DOLLAR, EURO, PERCENT, THOUSAND, MILLION, BILLION];
 const NOUN = `(?:${COUNTED.flat().join("|")})(?!\\p{L})`;
 const FIGURE = "(?:[\\s()–-]{0,3}\\d)";
-/** With the code of its country; only a sum can be as long, and what stands behind may be one. */
+/** With the code of its country; only a sum can be as long, and a bracket or a line behind it begins something else. */
 const TELEPHONE = new RegExp(
-  `(\\+(?:7${FIGURE}{10}|(?!7)\\d${FIGURE}{9,14})(?!\\d|(?:${BLANK}\\d{3})*${BLANK}${NOUN}))`,
+  `(\\+(?:7${FIGURE}{10}|(?!7)\\d${FIGURE}{9}(?:${BLANK}?[–-]?\\d){0,5})(?!\\d|${BLANK}${NOUN}))`,
   "u",
 );
 // What stands close to further figures is a date, a telephone number or the like.
