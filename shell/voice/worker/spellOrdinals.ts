@@ -8,7 +8,7 @@ const ROMANS = ["", "X", "XX"].flatMap((tens) => UNITS.map((units) => tens + uni
 const SUFFIX = "(?:-(?:го|му|[йм])(?!\\p{L}))?";
 /** Words behind a quantity, not behind a place in a row: mostly the genitive plural. */
 const QUANTITY =
-  /(?:[оеё]в|ей|ек|^(?:лет|раз|штук|минут|недель|тысяч|рабочих|календарных|евро|руб|тыс|млн|млрд|чел|шт|дн))\.?$/;
+  /(?:[оеё]в|(?<!юбил)ей|[ео]к|иц|^(?:лет|раз|штук|тонн|секунд|минут|недель|тысяч|рабочих|календарных|евро|руб|тыс|млн|млрд|чел|шт|дн))\.?$/;
 /** «I и II», with the Russian words around them. */
 const ROMAN = new RegExp(
   "(?<=(\\p{Script=Cyrillic}{3}\\s)?)(?<![\\p{L}\\d/+]|[\\dA-Za-z+]\\s|[a-z]-)" +
@@ -104,7 +104,7 @@ export function spellOrdinals(text: string) {
 function spellRoman(written: string, wordBefore = "", list = written, wordBehind = "") {
   // X mostly stands for something else, as in «товар X закончился», «от X до Y» or «до X рублей».
   const isX =
-    /^[X–-]+$/.test(list) &&
+    /^[X –—-]+$/.test(list) &&
     !/^в(?:ек|\.)/.test(wordBehind) &&
     (QUANTITY.test(wordBehind) || (/^X+$/.test(list) && (wordBefore || wordBehind.length <= 2)));
   const isNumber = /[IVX][IV]|IX/.test(list) || (wordBehind && !["и", "или"].includes(wordBehind) && !isX);
@@ -115,7 +115,8 @@ function spellRoman(written: string, wordBefore = "", list = written, wordBehind
 /** In «с 1 по 3 квартал» the noun belongs to both, in «мест 3 на 1 квартал» to the second only. */
 function numbersBefore(noun: string, number: string) {
   const one = number + SUFFIX;
-  const until = `(?<=(?<!\\p{L})со?\\s\\S+\\s)(по|на)\\s${one}\\s`;
+  // Some type the Latin letter.
+  const until = `(?<=(?<!\\p{L})[сc]о?\\s\\S+\\s)(по|на)\\s${one}\\s`;
   const several = `(?:(?:${number}, ){0,9}${one}(?: и | или )|${one}${RANGE})?${one}`;
   return `(?<![\\p{L}\\d]|\\d[.,:/–—-]|№\\s)(${several})(?=\\s(?:${until})?${noun}(?!\\p{L}))`;
 }
