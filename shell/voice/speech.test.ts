@@ -103,6 +103,8 @@ test("a long text is spoken about a minute ahead of its listener, and can be sto
     );
   await expect.poll(spokenS, { timeout: 60_000 }).toBeGreaterThan(66);
   expect(performance.now() - startedAt).toBeGreaterThan(3000);
+  // Whoever only hears of sound would take a pause for the end of the voice process.
+  expect(payloads("tts-state").filter(({ state }) => state === "playing").length).toBeGreaterThan(1);
 
   await bridge.stop();
   await expect.poll(() => payloads("tts-state").at(-1)?.state).toBe("stopped");

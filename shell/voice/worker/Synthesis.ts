@@ -13,8 +13,8 @@ type Engine = { engineId: VoiceEngineId; voices: Voices; tokensChangedAt: number
 
 /** The window keeps all that nobody has heard yet: of a long text it would be gigabytes. */
 const AHEAD_MS = 60_000;
-/** A process that is silent for longer than this and the next piece take would be taken for dead. */
-const MAX_PAUSE_MS = 45_000;
+/** Until the next look at the clock, and the next sign of life. */
+const PAUSE_MS = 5000;
 
 /** Speaks one text at a time with the voices of one package. */
 export class Synthesis {
@@ -73,8 +73,11 @@ export class Synthesis {
       /** When all that was sent will have been heard. */
       let heardAt = 0;
       for (const [index, piece] of pieces.entries()) {
-        const pauseMs = Math.min(heardAt - performance.now() - AHEAD_MS, MAX_PAUSE_MS);
-        if (pauseMs > 0) await setTimeout(pauseMs, undefined, { signal });
+        while (heardAt - performance.now() > AHEAD_MS) {
+          await setTimeout(PAUSE_MS, undefined, { signal });
+          // After a silent pause a slow piece would be taken for the end of this process.
+          await tell("playing");
+        }
         await takeMessages(signal);
         const samples = await speaker.speak(piece);
         await takeMessages(signal);

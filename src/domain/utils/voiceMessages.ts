@@ -47,7 +47,7 @@ export type VoiceReports = {
     reqId: number;
     state: "preparing" | "playing" | "done" | "stopped" | "error";
     engineId?: VoiceEngineId;
-    /** How long the first sound took; not there when the text was empty. */
+    /** How long the first sound took, told with it and at the end; not there when the text was empty. */
     firstChunkMs?: number;
     message?: string;
   };
