@@ -87,6 +87,15 @@ test("pages of several files are put in order, kept as a draft, and sent as one 
   expect(await page.getByText("Незаконченное объединение").count()).toBe(0);
 }, 120_000);
 
+test("a page that would take for ever is given up, and the next file is drawn", async () => {
+  const endless = join(import.meta.dirname, "../fixtures/pdf/endlessShading.pdf");
+  await choose([endless, CONTRACT], "Загрузить файлы");
+  await button(/^Распознать и озаглавить/).click();
+  await button("→ Объединить все файлы в один документ").click();
+  await page.locator(".page-sheet", { hasText: "14-М" }).locator("img").waitFor({ timeout: 40_000 });
+  expect(await page.locator(".page-sheet img").count()).toBe(1);
+}, 60_000);
+
 test("a PDF loses a page and gets a photo, but one page always stays", async () => {
   const bytes = makePdf(["One", "Two"].map((text) => [{ text, y: 700 }]));
   const file = { filename: "Акт.pdf", type: "application/pdf", bytes };

@@ -3,15 +3,19 @@ import type { PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { createQueue } from "../../domain/utils/createQueue.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { DeskPage } from "./pageList.ts";
-import { loadPdfDocument, pdfRender } from "./pdfRender.ts";
+import { loadPdfDocument, pdfRender, startPdfReader } from "./pdfRender.ts";
 
 export type PagePictures = ReturnType<typeof createPagePictures>;
 
 /** The width of the pictures that photos come with. */
 export const THUMB_WIDTH = 200;
 
+/** The largest files take 7 seconds. */
+const OPEN_LIMIT_MS = 30_000;
 /** A page that takes longer has upset the reader, and others wait behind it. */
-const DRAW_LIMIT_MS = 30_000;
+const DRAW_LIMIT_MS = 15_000;
+/** For a reader to give back what its files took, such as fonts. */
+const CLOSE_LIMIT_MS = 1000;
 const MAX_OPEN_BYTES = 100 * 1024 ** 2;
 const MAX_PICTURE_BYTES = 64 * 1024 ** 2;
 
@@ -25,22 +29,37 @@ export function createPagePictures() {
     maxSize: MAX_PICTURE_BYTES,
     sizeCalculation: ({ length }) => length,
   });
-  /** Each new try would hold up the other pages. */
+  /** Each new try would hold up the other pages, in whatever width. */
   const undrawable = new Set<string>();
   // Also keeps a PDF open until its page is drawn.
   const inTurn = createQueue();
+  /** Shared with nobody, since a page can keep it busy until it is ended. */
+  let reader: Worker | null = null;
+
+  /** Its files are opened anew in the next one. */
+  function endReader() {
+    pdfs.clear();
+    setTimeout((ended) => ended?.terminate(), CLOSE_LIMIT_MS, reader);
+    reader = null;
+  }
 
   async function openPdf(path: string) {
     const open = pdfs.get(path);
     if (open) return open;
+    reader ??= startPdfReader();
+    const ownReader = reader;
     const { data, size } = await callDomain("docs.readFileBase64", { path });
-    const pdf = await loadPdfDocument(data);
-    pdfs.set(path, pdf, { size: Math.min(size, MAX_OPEN_BYTES) });
+    const pdf = await loadPdfDocument(data, ownReader);
+    // Of a file that took too long the reader has been ended.
+    if (reader === ownReader) pdfs.set(path, pdf, { size: Math.min(size, MAX_OPEN_BYTES) });
     return pdf;
   }
 
   async function draw(page: DeskPage, width: number) {
-    if (page.kind === "pdf") return pdfRender(await openPdf(page.path), page.pageNumber, width);
+    if (page.kind === "pdf") {
+      const pdf = await Promise.race([openPdf(page.path), nothingAfter(OPEN_LIMIT_MS)]);
+      return pdf && Promise.race([pdfRender(pdf, page.pageNumber, width), nothingAfter(DRAW_LIMIT_MS)]);
+    }
     const { data } = await callDomain("docs.readFileBase64", { path: page.path });
     return `data:image/${page.ext === "png" ? "png" : "jpeg"};base64,${data}`;
   }
@@ -49,19 +68,19 @@ export function createPagePictures() {
     /** The address of a picture at least that wide; null when there is none. It is not turned. */
     async mergePageImage(page: DeskPage, width: number) {
       if (page.thumb && width <= THUMB_WIDTH) return page.thumb;
-      const key = `${page.path}|${page.pageNumber}|${width}`;
+      const pageKey = `${page.path}|${page.pageNumber}`;
+      const key = `${pageKey}|${width}`;
       return inTurn(async () => {
         const known = pictures.get(key);
-        if (known || undrawable.has(key)) return known ?? null;
-        const limit = new Promise<null>((resolve) => setTimeout(resolve, DRAW_LIMIT_MS, null));
+        if (known || undrawable.has(pageKey)) return known ?? null;
         // A page without a picture can still be put into the document.
-        const picture = await Promise.race([draw(page, width).catch(() => null), limit]);
+        const picture = await draw(page, width).catch(() => null);
         if (picture) {
           pictures.set(key, picture);
         } else {
-          undrawable.add(key);
-          // The reader would go on with the page, and fill the memory. For the others the file is opened anew.
-          pdfs.delete(page.path);
+          undrawable.add(pageKey);
+          // Nothing else keeps it from going on with the page, and filling the memory.
+          endReader();
         }
         return picture;
       });
@@ -69,9 +88,15 @@ export function createPagePictures() {
 
     /** Closes all files; those that are asked for later are read anew. */
     forget() {
+      // The page in hand is given up at once.
       pdfs.clear();
-      pictures.clear();
-      undrawable.clear();
+      void inTurn(async () => {
+        endReader();
+        pictures.clear();
+        undrawable.clear();
+      });
     },
   };
 }
+
+const nothingAfter = (limitMs: number) => new Promise<null>((resolve) => setTimeout(resolve, limitMs, null));

@@ -3,16 +3,20 @@ import workerUrl from "pdfjs-dist/legacy/build/pdf.worker.min.mjs?url";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 
 const MAX_SCALE = 4;
-/** The largest plans have 248 million at 400 dots per inch; each takes several bytes. A file of some kilobytes can claim any number. */
-const MAX_IMAGE_PIXELS = 250_000_000;
+/** The largest plans have 279 million; each takes several bytes. A file of some kilobytes can claim any number. */
+const MAX_IMAGE_PIXELS = 300_000_000;
+/** Larger pictures are made smaller as soon as they are read; no page is drawn so large that this could be seen. */
+const MAX_KEPT_IMAGE_BYTES = 64 * 1024 ** 2;
+
+/** What reads the files that are opened with it. Only `terminate` stops it in the midst of a page. */
+export const startPdfReader = () => new Worker(workerUrl, { type: "module" });
 
 /** Opens a PDF as far as that goes without a password. Whoever opens it also destroys it. */
-export async function loadPdfDocument(base64: string) {
+export async function loadPdfDocument(base64: string, reader: Worker) {
   // Comes only with the first PDF: the window opens sooner without it.
-  const { getDocument, GlobalWorkerOptions } = await import("pdfjs-dist/legacy/build/pdf.mjs");
-  // One for all files: left to itself, the reader starts one for each.
-  GlobalWorkerOptions.workerPort ??= new Worker(workerUrl, { type: "module" });
+  const { getDocument, PDFWorker } = await import("pdfjs-dist/legacy/build/pdf.mjs");
   const file = getDocument({
+    worker: PDFWorker.create({ port: reader }),
     data: Uint8Array.fromBase64(base64),
     cMapUrl: "/pdf/cmaps/",
     standardFontDataUrl: "/pdf/standard_fonts/",
@@ -20,6 +24,7 @@ export async function loadPdfDocument(base64: string) {
     // The pages may compile no code of their own.
     useWasm: false,
     maxImageSize: MAX_IMAGE_PIXELS,
+    canvasMaxAreaInBytes: MAX_KEPT_IMAGE_BYTES,
   });
   return file.promise;
 }
