@@ -2,6 +2,9 @@ import { errorMessage } from "../../utils/errorMessage.ts";
 import type { PdfWriter } from "../pdf/PdfWriter.ts";
 import type { ZipArchives } from "../zip/ZipArchives.ts";
 
+/** Every step of writing a title makes another copy of the file. */
+const MAX_BYTES = 100 * 1024 ** 2;
+
 type Needs = { pdfWriter: PdfWriter; zipArchives: ZipArchives };
 
 /** The title that a file tells of itself. Programs show it in place of the file's name. */
@@ -15,7 +18,7 @@ export class DocumentTitleProps {
   /** The same file with another title; null when it can have none, or must stay as it is. */
   async rewriteTitleProperties(bytes: Uint8Array, format: string, title: string) {
     const newTitle = title.trim();
-    if (!newTitle) return null;
+    if (!newTitle || bytes.length > MAX_BYTES) return null;
     const { pdfWriter, zipArchives } = this.#needs;
     try {
       return await (format === "pdf"

@@ -6,7 +6,7 @@ import { errorMessage } from "../../utils/errorMessage.ts";
 import { isJunkFileName, withoutExtension } from "../../utils/junkName.ts";
 import { suggestTitle, suggestTitleFromLines } from "../../utils/scanTitleHeuristic.ts";
 import type { DesktopOcrService } from "../ocr/DesktopOcrService.ts";
-import type { TextLayers } from "../textLayer/TextLayers.ts";
+import { MAX_PDF_BYTES, type TextLayers } from "../textLayer/TextLayers.ts";
 import { type PickedFile, pickedExtension, pickedName } from "./pickedFile.ts";
 import { recognisedHead, textHead } from "./textHead.ts";
 
@@ -89,6 +89,8 @@ export class FileTitles {
     }
     switch (extension) {
       case "pdf": {
+        if ((await stat(path)).size > MAX_PDF_BYTES)
+          return preferringName(applyTextPagesResult([], "", name));
         const { pages, metaTitle } = await textLayers.read("extractPdfTextAndMeta", await readFile(path));
         return preferringName(applyTextPagesResult(pages, metaTitle, name));
       }

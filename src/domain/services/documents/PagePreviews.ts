@@ -6,7 +6,7 @@ import { diagFileLog } from "../diagFileLog.ts";
 import type { DesktopOcrService } from "../ocr/DesktopOcrService.ts";
 import type { Pictures } from "../ocr/Pictures.ts";
 import type { PdfWriter } from "../pdf/PdfWriter.ts";
-import type { TextLayers } from "../textLayer/TextLayers.ts";
+import { MAX_PDF_BYTES, type TextLayers } from "../textLayer/TextLayers.ts";
 import { type PickedFile, pickedExtension, pickedName } from "./pickedFile.ts";
 import { recognisedHead } from "./textHead.ts";
 
@@ -123,7 +123,10 @@ export class PagePreviews {
     const { textLayers, pdfWriter } = this.#needs;
     const bytes = await readFile(file.path);
     const totalPages = await pdfWriter.countPages(bytes);
-    const pages = await textLayers.read("extractPdfTextPagesByPhysical", bytes).catch(() => []);
+    const pages =
+      bytes.length > MAX_PDF_BYTES
+        ? []
+        : await textLayers.read("extractPdfTextPagesByPhysical", bytes).catch(() => []);
     const note =
       pages.length === 0
         ? " — текста нет, локальный OCR PDF не выполняется (распознаёт сервер после загрузки)"

@@ -2,6 +2,9 @@ import { BackgroundCalls } from "../../../platform/BackgroundCalls.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import type { Extractors, TextLayerProcess } from "./textLayerProcess.ts";
 
+/** Of larger ones the reader tells nothing, so nobody needs to read them for it. */
+export const MAX_PDF_BYTES = 32 * 1024 ** 2;
+
 const LOAD_LIMIT_MS = 30_000;
 /** Sound files take a tenth of a second, on a busy machine ten times as long. */
 const READ_LIMIT_MS = 5_000;

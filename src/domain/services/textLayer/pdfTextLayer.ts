@@ -3,8 +3,8 @@ import { getDocument, type PDFDocumentProxy, VerbosityLevel } from "pdfjs-dist/l
 import "pdfjs-dist/legacy/build/pdf.worker.mjs";
 import { itemsToLines } from "./itemsToLines.ts";
 import { cutMetaTitle } from "./metaTitle.ts";
+import { MAX_PDF_BYTES } from "./TextLayers.ts";
 
-const MAX_FILE_SIZE = 32 * 1024 ** 2;
 /** Blank pages before the text are passed over, but not without end. */
 const PAGES_READ_PER_PAGE_WANTED = 3;
 
@@ -30,7 +30,7 @@ export async function extractPdfTextPagesByPhysical(
 }
 
 function isReadable({ length }: Uint8Array) {
-  return length > 0 && length <= MAX_FILE_SIZE;
+  return length > 0 && length <= MAX_PDF_BYTES;
 }
 
 async function withDocument<Result>(
