@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -87,13 +87,18 @@ test("pages of several files are put in order, kept as a draft, and sent as one 
   expect(await page.getByText("Незаконченное объединение").count()).toBe(0);
 }, 120_000);
 
-test("a page that would take for ever is given up, and the next file is drawn", async () => {
+test("a page that would take for ever is given up, one of too large a file says why it is blank", async () => {
   const endless = join(import.meta.dirname, "../fixtures/pdf/endlessShading.pdf");
-  await choose([endless, CONTRACT], "Загрузить файлы");
+  const large = join(temporaryFolder(), "Архив.pdf");
+  writeFileSync(large, makePdf([[{ text: "Archive", y: 700 }]]));
+  await choose([endless, large, CONTRACT], "Загрузить файлы");
   await button(/^Распознать и озаглавить/).click();
+  truncateSync(large, 100 * 1024 ** 2 + 1);
   await button("→ Объединить все файлы в один документ").click();
   await page.locator(".page-sheet", { hasText: "14-М" }).locator("img").waitFor({ timeout: 40_000 });
   expect(await page.locator(".page-sheet img").count()).toBe(1);
+  await button("Страница 2").getByText("файл слишком большой для просмотра (более 100 МБ)").click();
+  await page.getByText("Не удалось показать страницу").waitFor();
 }, 60_000);
 
 test("a PDF loses a page and gets a photo, but one page always stays", async () => {

@@ -40,7 +40,7 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
   const { addingFiles, error, onReorder, onRotate, onRemove, onCancel } = props;
   const [viewed, setViewed] = useState<number | null>(null);
   const desk = useRef<HTMLDivElement>(null);
-  const thumbs = useThumbnails(pages, pictures);
+  const { thumbs, failures } = useThumbnails(pages, pictures);
 
   function closeViewer() {
     // Back to the sheet that was shown last, which need not be the one it began with.
@@ -80,6 +80,7 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
             name,
             rotation,
             picture: thumbs.get(key) ?? null,
+            failure: failures.get(key),
             icon: kind === "pdf" ? "fileText" : "image",
           }))}
           disabled={busy}

@@ -26,7 +26,9 @@ export function MergePageViewer({ pages, index, pictures, thumb, onTurn, onGoto,
   useEffect(() => {
     if (!page) return;
     let isOver = false;
-    pictures.mergePageImage(page, WIDTH).then((picture) => {
+    // Why a file can't be read stands on its sheets.
+    const drawing = pictures.mergePageImage(page, WIDTH).catch(() => null);
+    drawing.then((picture) => {
       if (!isOver) setDrawn({ key: page.key, picture });
     });
     return () => {

@@ -49,9 +49,9 @@ export function createPagePictures() {
     reader ??= startPdfReader();
     const ownReader = reader;
     const { data, size } = await callDomain("docs.readFileBase64", { path });
-    const pdf = await loadPdfDocument(data, ownReader);
+    const pdf = await loadPdfDocument(data, ownReader).catch(() => null);
     // Of a file that took too long the reader has been ended.
-    if (reader === ownReader) pdfs.set(path, pdf, { size: Math.min(size, MAX_OPEN_BYTES) });
+    if (pdf && reader === ownReader) pdfs.set(path, pdf, { size: Math.min(size, MAX_OPEN_BYTES) });
     return pdf;
   }
 
@@ -65,7 +65,10 @@ export function createPagePictures() {
   }
 
   return {
-    /** The address of a picture at least that wide; null when there is none. It is not turned. */
+    /**
+     * The address of a picture at least that wide; null when there is none. It is not turned. Fails with a sentence for the
+     * user when the file can't be read.
+     */
     async mergePageImage(page: DeskPage, width: number) {
       if (page.thumb && width <= THUMB_WIDTH) return page.thumb;
       const pageKey = `${page.path}|${page.pageNumber}`;
@@ -73,8 +76,7 @@ export function createPagePictures() {
       return inTurn(async () => {
         const known = pictures.get(key);
         if (known || undrawable.has(pageKey)) return known ?? null;
-        // A page without a picture can still be put into the document.
-        const picture = await draw(page, width).catch(() => null);
+        const picture = await draw(page, width);
         if (picture) {
           pictures.set(key, picture);
         } else {

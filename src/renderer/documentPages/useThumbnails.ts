@@ -1,19 +1,26 @@
 import { useEffect, useState } from "react";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { type PagePictures, THUMB_WIDTH } from "./createPagePictures.ts";
 import type { DeskPage } from "./pageList.ts";
 
-/** The small pictures of the pages, by the key of the page. They are drawn one after another, in the order of the list. */
+/** By the key of the page. */
+type Texts = ReadonlyMap<string, string>;
+
+/** The small pictures of the pages, and why others have none. They are drawn one after another, in the order of the list. */
 export function useThumbnails(pages: DeskPage[], pictures: PagePictures) {
-  const [drawn, setDrawn] = useState<ReadonlyMap<string, string>>(new Map());
+  const [thumbs, setThumbs] = useState<Texts>(new Map());
+  const [failures, setFailures] = useState<Texts>(new Map());
   useEffect(() => {
     let isOver = false;
     async function drawAll() {
       for (const page of pages) {
-        const picture = await pictures.mergePageImage(page, THUMB_WIDTH);
-        if (isOver) return;
-        if (picture) {
-          setDrawn((old) => (old.get(page.key) === picture ? old : new Map(old).set(page.key, picture)));
+        try {
+          const picture = await pictures.mergePageImage(page, THUMB_WIDTH);
+          if (picture) setThumbs(withText(page.key, picture));
+        } catch (error) {
+          setFailures(withText(page.key, errorMessage(error)));
         }
+        if (isOver) return;
       }
     }
     drawAll();
@@ -21,5 +28,8 @@ export function useThumbnails(pages: DeskPage[], pictures: PagePictures) {
       isOver = true;
     };
   }, [pages, pictures]);
-  return drawn;
+  return { thumbs, failures };
 }
+
+const withText = (key: string, text: string) => (old: Texts) =>
+  old.get(key) === text ? old : new Map(old).set(key, text);

@@ -9,6 +9,8 @@ import "./PageSheets.css";
 type SheetLook = {
   /** The address of the picture; while there is none, the icon stands for it. */
   picture: string | null;
+  /** Why there will be none; it takes the place of the icon. */
+  failure?: string;
   icon?: IconName;
   /** The file that the page comes from. */
   name?: string;
@@ -89,7 +91,7 @@ type ContentProps = Actions & SheetLook & { index: number; isLast: boolean; disa
 
 // Of hundreds of pages, the picture of one arrives at a time.
 const SheetContent = memo((props: ContentProps) => {
-  const { picture, icon = "file", name, rotation, index, isLast, disabled } = props;
+  const { picture, failure, icon = "file", name, rotation, index, isLast, disabled } = props;
   const { onMove, onTurn, onRemove, onOpen } = props;
   const page = `Страница ${index + 1}`;
 
@@ -107,6 +109,7 @@ const SheetContent = memo((props: ContentProps) => {
         type="button"
         className="page-sheet-picture"
         aria-label={page}
+        aria-description={picture ? undefined : failure}
         disabled={disabled}
         onClick={() => onOpen(index)}
       >
@@ -118,6 +121,8 @@ const SheetContent = memo((props: ContentProps) => {
             draggable={false}
             style={{ rotate: `${rotation}deg` }}
           />
+        ) : failure ? (
+          <span className="page-sheet-failure">{failure}</span>
         ) : (
           <Icon name={icon} size={28} />
         )}

@@ -85,7 +85,13 @@ export function Sheets() {
     { key: "a", picture: PAPER, name: "Договор_118_подписан.pdf", rotation: 0 },
     { key: "b", picture: PAPER, name: "scan0007.pdf", rotation: 90 },
     { key: "c", picture: null, name: "IMG_20261230_1412.jpg", rotation: 0 },
-    { key: "d", picture: PAPER, name: "Накладная 4471.pdf", rotation: 0 },
+    {
+      key: "d",
+      picture: null,
+      failure: "файл слишком большой для просмотра (более 100 МБ)",
+      name: "Накладная 4471.pdf",
+      rotation: 0,
+    },
   ]);
   return (
     <Sample title="Листы">
