@@ -58,7 +58,11 @@ export function createPagePictures() {
   async function draw(page: DeskPage, width: number) {
     if (page.kind === "pdf") {
       const pdf = await Promise.race([openPdf(page.path), nothingAfter(OPEN_LIMIT_MS)]);
-      return pdf && Promise.race([pdfRender(pdf, page.pageNumber, width), nothingAfter(DRAW_LIMIT_MS)]);
+      const drawing = pdf && pdfRender(pdf, page.pageNumber, width);
+      const picture = await Promise.race([drawing, nothingAfter(DRAW_LIMIT_MS)]);
+      // Nothing else keeps the reader from going on with the page, and filling the memory.
+      if (!picture) endReader();
+      return picture;
     }
     const { data } = await callDomain("docs.readFileBase64", { path: page.path });
     return `data:image/${page.ext === "png" ? "png" : "jpeg"};base64,${data}`;
@@ -76,14 +80,16 @@ export function createPagePictures() {
       return inTurn(async () => {
         const known = pictures.get(key);
         if (known || undrawable.has(pageKey)) return known ?? null;
-        const picture = await draw(page, width);
-        if (picture) {
-          pictures.set(key, picture);
-        } else {
-          undrawable.add(pageKey);
-          // Nothing else keeps it from going on with the page, and filling the memory.
-          endReader();
+        let picture = await draw(page, width);
+        // A minimised window draws nothing, however long it is given.
+        while (!picture && document.hidden) {
+          await new Promise((resolve) =>
+            document.addEventListener("visibilitychange", resolve, { once: true }),
+          );
+          picture = await draw(page, width);
         }
+        if (picture) pictures.set(key, picture);
+        else undrawable.add(pageKey);
         return picture;
       });
     },
