@@ -20,8 +20,12 @@ const PREFERENCES = {
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
-  // Any frame of a site could else have a link into the application opened, after a single question of the browser.
-  policy: { url_blocklist: ["korvan:*"] },
+  // Pages lead to no other program: the browser's question would take the keyboard from the window that has it, and for
+  // mail it asks none. The last entry is a part of its print preview; what else it shows of its own is never refused.
+  policy: {
+    url_blocklist: ["*"],
+    url_allowlist: ["http:*", "https:*", "data:*", "blob:*", "about:*", "chrome-untrusted:*"],
+  },
 };
 
 /** Makes the browser's own folder; answers another one, for this run only, when that cannot be. */

@@ -263,9 +263,9 @@ test("a page in the background reports no way to another program, since a questi
 });
 
 test.each([
-  { way: "address", lead: `frame.src = "korvan://connect?g=stranger";` },
+  { way: "address", lead: `frame.src = "other:program";` },
   { way: "server", lead: `frame.src = "/redirect";` },
-])("no frame leads into the application by its $way", async ({ lead }) => {
+])("no frame leads to another program by its $way", async ({ lead }) => {
   await open(`const frame = document.body.appendChild(document.createElement("iframe"));
     ${lead}
     addEventListener("keydown", () => { globalThis.hasKeys = true; });`);
