@@ -56,7 +56,8 @@ test("a link that names a connected group is shown to that one only", async () =
   };
   const path = `conferences/guest/${meeting.guest_link_hash}`;
   const url = `${service.origin}/g/logistika/${path}`;
-  for (const text of [url, `Приходите: ${url}`, `korvan.example/g/Logistika/${path}`]) {
+  const wrapped = `https://away.example/?to=${url}`;
+  for (const text of [url, `Приходите: ${url}`, wrapped, `korvan.example/g/Logistika/${path}`]) {
     expect(await askedFor(text)).toEqual({ viaGroup: "logistika", isGuest: false, asked: ["logistika"] });
   }
 

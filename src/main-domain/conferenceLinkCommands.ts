@@ -50,12 +50,13 @@ export type ConferenceLinkInfo = {
  * link that does name it is shown to nobody else, who could answer all the same and be given name and password.
  */
 export async function confLinkInfo({ url }: { url: string }): Promise<ConferenceLinkInfo> {
-  const { kind, hash, group = null } = linkIn(url);
+  const invitation = linkIn(url);
+  const { kind, hash, group = null } = invitation;
   const text = url.trim();
   const link = { kind, hash, group, browserUrl: group && /^https?:\/\//i.test(text) ? text : null };
 
   if (await savrionClient.hasGroupContext()) {
-    const groups = await findGroupsOf(text, { kind, hash });
+    const groups = await findGroupsOf(invitation);
     try {
       const { getModeratorLinkInfo, getGuestLinkInfo } = savrionClient;
       const getInfo = kind === "moderator" ? getModeratorLinkInfo : getGuestLinkInfo;
@@ -78,18 +79,12 @@ export async function confLinkInfo({ url }: { url: string }): Promise<Conference
 }
 
 /** The connected groups that can have issued the link: the one that it names, else all. */
-async function findGroupsOf(text: string, { kind, hash }: ConferenceLink) {
+async function findGroupsOf({ group, server }: ConferenceLink) {
   const groups = await groupManager.listConnections();
-  // A link is read by the names that groups get today; connected ones can have others, as "my-team".
-  const end = text.indexOf(`/conferences/${kind}/${hash}`);
-  if (end < 0) return groups;
-  const [server = "", name] = text.slice(0, end).replace(/^.*\s/s, "").split("/g/");
-  if (!name) return groups;
+  if (!group) return groups;
   return groups.filter(
     ({ short_name, base_url }) =>
-      isSameGroupName(encodeURIComponent(short_name), name) &&
-      // Links are also written without the beginning of their address.
-      (!/^https?:/i.test(server) || isSameServer(base_url, server)),
+      isSameGroupName(encodeURIComponent(short_name), group) && (!server || isSameServer(base_url, server)),
   );
 }
 
@@ -155,9 +150,9 @@ function linkIn(text: string) {
 
 /** Whoever sends somebody a link must not choose which servers this computer talks to. */
 function originOf(url: string) {
-  const text = url.trim();
-  const origin = /^https?:/i.test(text) ? URL.parse(text)?.origin : DEFAULT_BASE_URL;
-  if (!origin || !isValidSavrionBaseUrl(origin)) throw new Error(INVALID_LINK);
+  const { server } = linkIn(url);
+  const origin = server && url.trim().startsWith(server) ? server : DEFAULT_BASE_URL;
+  if (!isValidSavrionBaseUrl(origin)) throw new Error(INVALID_LINK);
   return origin;
 }
 
