@@ -26,6 +26,8 @@ type Options = {
   title: string | null;
   /** Brings the window forward that the room was opened from. */
   showOpener: () => void;
+  /** Whether the user works in another meeting; asked while this one has not the focus. */
+  isInOtherRoom: () => boolean;
   /** Comes once: when the window has closed, or as soon as it is clear that the conference cannot be opened. */
   onOver: (reason: CloseReason) => void;
   /**
@@ -231,7 +233,7 @@ export class Room {
 
   #destroy() {
     // What tells that it didn't open stays a while by itself.
-    this.#leavesFocus = !this.#isUnopened || this.#window.isFocused();
+    this.#leavesFocus = this.#window.isFocused() || !(this.#isUnopened || this.#options.isInOtherRoom());
     this.#window.destroy();
   }
 

@@ -49,6 +49,7 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
         const opener = findOpenerWindow(pageId);
         if (opener) raise(opener);
       },
+      isInOtherRoom: () => [...openRooms].some((other) => other.room.window.isFocused()),
       onOver: (reason) => ifOpened(() => notifyOpener(pageId, group, { localId, serverId, reason })),
       onClosed: ({ isQuitting, leavesFocus }) => {
         const isNewest = [...openRooms].at(-1) === open;

@@ -125,6 +125,16 @@ test.each([
   },
 );
 
+test("who goes on in an older meeting stays there when the one that he has left closes", async () => {
+  const { shell, sales, open, room } = await openRoom();
+  await open(sales, { url: "https://room.example/other", localId: 8, serverId: 43 });
+  const [, newer] = shell.siteWindows;
+  newer?.page.navigate("https://elsewhere.example/");
+  room.focus();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([newer?.isDestroyed(), sales.hasFocus]).toEqual([true, false]);
+});
+
 test("a room that cannot be reached says so, and is no obstacle to the next try", async () => {
   vi.spyOn(FakeSitePage.prototype, "load").mockRejectedValueOnce(new Error("net::ERR_CONNECTION_REFUSED"));
   const { sales, room, open, told } = await openRoom();
