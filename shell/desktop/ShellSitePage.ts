@@ -102,7 +102,7 @@ export class ShellSitePage implements SitePage {
   #watch(tab: BrowserTab) {
     const { session, targetId } = tab;
     this.#askBeforeClosing(tab);
-    endHangs(tab);
+    const hangs = endHangs(tab);
     this.#passOnWindows(session, tab);
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id === targetId) this.#events.emit("navigated", { url: frame.url, isNewDocument: true });
@@ -114,6 +114,7 @@ export class ShellSitePage implements SitePage {
       if (name !== PAGE_BINDING) return;
       const notice = JSON.parse(payload) as SiteNotice;
       if ("url" in notice) this.#permitsGoingTo(notice.url);
+      else if ("isPrinting" in notice) hangs.notePrinting(notice.isPrinting);
       else this.#runMenuItem(notice.menuItem, session);
     });
     session.on("Fetch.requestPaused", (request) => this.#answerRequest(tab, request));

@@ -6,10 +6,11 @@ const never = new Promise<never>(() => {});
 
 test.each([
   { page: "waits for a silent server", ended: "Page.crash" },
-  { page: "is being printed", dialog: "chrome://print/" },
+  { page: "is being printed", prints: true },
+  { page: "computes before a print", prints: true, computes: true, ended: "Runtime.terminateExecution" },
   { page: "computes without an end", computes: true, ended: "Runtime.terminateExecution" },
   { page: "computes in long tasks", computes: true, taskMs: 9000 },
-])("a page that $page is ended only when nothing else helps", async ({ dialog, computes, taskMs, ended }) => {
+])("a page that $page is ended only when nothing else helps", async ({ prints, computes, taskMs, ended }) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const start = Date.now();
@@ -25,9 +26,8 @@ test.each([
       return computes ? { metrics: [{ name: "ThreadTime", value: (Date.now() - start) / 1000 }] } : never;
     },
   };
-  const targetInfos = [{ url: "https://room.example/42" }, ...(dialog ? [{ url: dialog }] : [])];
-  const browser = { call: async () => ({ targetInfos }) };
-  endHangs({ session, browser, closed: never } as unknown as BrowserTab);
+  const hangs = endHangs({ session, closed: never } as unknown as BrowserTab);
+  if (prints) hangs.notePrinting(true);
   sent.clear();
 
   await vi.advanceTimersByTimeAsync(50_000);

@@ -1,5 +1,4 @@
 import type { BrowserTab } from "./BrowserTab.ts";
-import type { DevToolsSession } from "./DevToolsPipe.ts";
 
 /** While the computer sleeps, no pulse is taken. */
 const PULSE_MS = 2000;
@@ -13,13 +12,14 @@ const DIALOG_LIMIT = 10;
  * A page that hangs is never asked whether its window may close, so the window would stay for ever. Nothing is lost when
  * only the user takes his time for a dialog, or the computer for the page.
  */
-export function endHangs({ session, browser, closed }: BrowserTab) {
+export function endHangs({ session, closed }: BrowserTab) {
   /** Since the page last had a rest between two scripts. */
   let pulses = 0;
   /** What it had computed at the first of them. */
   let computedBefore: number | null = null;
   let hasDialog = false;
   let dialogs = 0;
+  let isPrinting = false;
 
   const endScript = () => session.post("Runtime.terminateExecution");
 
@@ -33,12 +33,10 @@ export function endHangs({ session, browser, closed }: BrowserTab) {
 
   async function takePulse() {
     if (hasDialog) return;
-    pulses += 1;
-    if (pulses > PULSES_PER_MINUTE) {
-      // It waits for a silent server, or each script that is ended leads to the next one.
-      if (await isPrinting(browser)) pulses = 0;
-      else session.post("Page.crash");
-    }
+    // The user may take his time for saying how to print.
+    pulses = isPrinting ? 0 : pulses + 1;
+    // It waits for a silent server, or each script that is ended leads to the next one.
+    if (pulses > PULSES_PER_MINUTE) session.post("Page.crash");
     noticeRest();
     // Also a script that computes lets this through.
     const { metrics } = await session.call("Performance.getMetrics");
@@ -60,10 +58,10 @@ export function endHangs({ session, browser, closed }: BrowserTab) {
   // What gives no answer has gone.
   const timer = setInterval(() => takePulse().catch(() => {}), PULSE_MS);
   closed.then(() => clearInterval(timer));
-}
 
-/** A page stands still while the browser asks how to print it, and no event tells of that. */
-async function isPrinting(browser: DevToolsSession) {
-  const { targetInfos } = await browser.call("Target.getTargets");
-  return targetInfos.some(({ url }) => /^\w+:\/\/print\//.test(url));
+  return {
+    notePrinting(on: boolean) {
+      isPrinting = on;
+    },
+  };
 }

@@ -184,6 +184,17 @@ test("the user has all the time for a dialog, and a page that waits for a silent
 }, async () => {
   const isClosed = () => app.main(() => site.isDestroyed());
   await open(`setTimeout(() => {
+    print();
+    document.body.className = "finished";
+  }, 500);`);
+  // The dialog of the system stops a page altogether, that of the browser does not.
+  const askForItsDialog = () => {
+    hand("key", "ctrl+shift+p");
+    return hand("getactivewindow", "getwindowname");
+  };
+  await expect.poll(askForItsDialog, POLL).toBe("Печать");
+  await app.main(() => void Object.assign(globalThis, { printed: site }));
+  await open(`setTimeout(() => {
     confirm("Завершить?");
     for (let i = 0; i < 1e7; i++) Math.sin(i);
     document.body.className = "finished";
@@ -200,13 +211,16 @@ test("the user has all the time for a dialog, and a page that waits for a silent
   expect(await isClosed()).toBe(false);
   await expect.poll(isClosed, { timeout: 90_000 }).toBe(true);
 
-  await app.main(() => void Object.assign(globalThis, { site: Object(globalThis).patient }));
-  const answerAndLook = () => {
-    hand("key", "Return");
+  const cancelAndLook = () => {
+    hand("key", "Escape");
     return app.main(() => site.page.run("document.body.className").catch(() => "waits"));
   };
-  await expect.poll(answerAndLook, POLL).toBe("finished");
-  await app.main(() => site.destroy());
+  hand("search", "--name", "^Печать$", "windowactivate", "--sync");
+  for (const name of ["printed", "patient"]) {
+    await app.main(new Function("", `site = ${name}`) as () => void);
+    await expect.poll(cancelAndLook, POLL).toBe("finished");
+    await app.main(() => site.destroy());
+  }
 });
 
 test("a page that shows one dialog after the other closes all the same", async () => {

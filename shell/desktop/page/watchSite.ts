@@ -1,8 +1,11 @@
 import type { PageTools } from "../pageScripts.ts";
 import type { MenuEntry } from "./messages.ts";
 
-/** What a site's window tells: where the page is about to go by a link to another program, or what the user chose. */
-export type SiteNotice = { url: string } | { menuItem: number };
+/**
+ * What a site's window tells: where the page is about to go by a link to another program, what the user chose, or whether
+ * he is being asked how to print.
+ */
+export type SiteNotice = { url: string } | { menuItem: number } | { isPrinting: boolean };
 
 /** Hears of each click of the user before the page does, as long as it is there. The keys are kept from the page, too. */
 export type SiteWorld = { takeClick?: ((click: MouseEvent) => void) | undefined };
@@ -43,6 +46,12 @@ export function watchSite(
     },
     { capture: true },
   );
+  // A page stands still also while one of its frames is printed. It can make up such events, but no trusted ones.
+  const notePrint = ({ isTrusted, type }: Event) => {
+    if (isTrusted) post({ isPrinting: type === "beforeprint" });
+  };
+  addEventListener("beforeprint", notePrint, { capture: true });
+  addEventListener("afterprint", notePrint, { capture: true });
   if (window !== top) return;
 
   const menus = makeMenus((_menu, id) => post({ menuItem: id }), { openSurface });
