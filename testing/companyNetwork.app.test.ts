@@ -7,12 +7,18 @@ import { SAMPLE_PASSWORD } from "./service/sampleGroups.ts";
 import { startService } from "./service/startService.ts";
 
 const PROXY_LOGIN = "anna:proxy-secret";
+const ROOM = "/g/sales/room/1";
 
 /** The only way out of a company: it wants a password and leads every name to the service. */
 async function startProxy(origin: string) {
   const asked: string[] = [];
   const login = `Basic ${Buffer.from(PROXY_LOGIN).toString("base64")}`;
-  const proxy = createServer().on("connect", ({ url, headers }, client, head) => {
+  // Opened itself, it shows a page of which only a part comes from outside.
+  const page = `<script>fetch("https://korvan.example${ROOM}", { mode: "no-cors" })</script>`;
+  const proxy = createServer((_request, response) => {
+    response.setHeader("Content-Type", "text/html");
+    response.end(page);
+  }).on("connect", ({ url, headers }, client, head) => {
     asked.push(url ?? "");
     if (headers["proxy-authorization"] !== login) {
       client.end("HTTP/1.1 407 Proxy Authentication Required\r\nProxy-Authenticate: Basic\r\n\r\n");
@@ -55,10 +61,9 @@ test("everything comes through the company's proxy, whose authority only the sys
   expect(await call("updates.checkNow")).toMatchObject({ status: "no-data" });
   expect(new Set(proxy.asked)).toEqual(new Set(["korvan.example:443", "push.korvan.example:443"]));
 
-  const room = "/g/sales/room/1";
   const open = (url: string) => window.desktop.openConferenceRoom(url, 1, 1);
-  expect(await app.mainPage.evaluate(open, `https://korvan.example${room}`)).toEqual({ ok: true });
-  await expect.poll(() => service.log.some(({ path }) => path === room)).toBe(true);
+  expect(await app.mainPage.evaluate(open, `http://${proxy.address}`)).toEqual({ ok: true });
+  await expect.poll(() => service.log.some(({ path }) => path === ROOM)).toBe(true);
 
   // This computer is reached without it.
   await call("connectGroup", { link: `${service.origin}/g/logistika`, ...login });

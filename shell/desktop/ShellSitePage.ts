@@ -8,7 +8,6 @@ import type { DescribedMenu } from "./menuEntries.ts";
 import type { SiteNotice } from "./page/watchSite.ts";
 import { PAGE_BINDING, questionScript, SHELL_WORLD, siteScript } from "./pageScripts.ts";
 import type { ShellWindow } from "./ShellWindow.ts";
-import { proxyLogin } from "./systemProxy.ts";
 import { within } from "./within.ts";
 
 type SiteServices = { menuBar: () => DescribedMenu; quit: () => void };
@@ -119,11 +118,7 @@ export class ShellSitePage implements SitePage {
     });
     session.on("Fetch.requestPaused", (request) => this.#answerRequest(tab, request));
     session.post("Runtime.addBinding", { name: PAGE_BINDING, executionContextName: SHELL_WORLD });
-    logIntoProxy(session);
-    session.post("Fetch.enable", {
-      patterns: [{ urlPattern: "*", resourceType: "Document" }],
-      handleAuthRequests: true,
-    });
+    session.post("Fetch.enable", { patterns: [{ urlPattern: "*", resourceType: "Document" }] });
     session.post("Page.addScriptToEvaluateOnNewDocument", siteScript(this.#services.menuBar().entries));
   }
 
@@ -202,22 +197,6 @@ export class ShellSitePage implements SitePage {
   #permitsGoingTo(url: string) {
     return this.#events.permits("navigation-started", (prevent) => ({ url, prevent }));
   }
-}
-
-/**
- * The browser takes the proxy from the system's variables, but not the login. Once given to a page it serves all that the
- * page asks for.
- */
-function logIntoProxy(session: DevToolsSession) {
-  const served = new Set<string>();
-  session.on("Fetch.authRequired", ({ requestId, authChallenge: { source, origin } }) => {
-    const login = source === "Proxy" && !served.has(requestId) ? proxyLogin(origin) : null;
-    served.add(requestId);
-    const authChallengeResponse = login
-      ? { response: "ProvideCredentials" as const, ...login }
-      : { response: "Default" as const };
-    session.post("Fetch.continueWithAuth", { requestId, authChallengeResponse });
-  });
 }
 
 /** Closes the page's own dialog, if there is one, as its user would who chooses nothing. */

@@ -8,6 +8,7 @@ import type { BrowserTab } from "./BrowserTab.ts";
 import type { SitePermission, SiteWindowOptions } from "./DesktopShell.ts";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 import { makeProfileFolder } from "./profileFolder.ts";
+import { proxyLogins } from "./systemProxy.ts";
 
 type Options = Pick<BrowserOptions, "program" | "isHeadless" | "pageColor">;
 
@@ -43,7 +44,7 @@ export function createSiteBrowser(folder: string, options: Options) {
     for (const name of Object.values(PERMISSIONS).flat()) {
       browser.pipe.browser.post("Browser.setPermission", { permission: { name }, setting: "denied" });
     }
-    refuseRedirects(browser.pipe.browser);
+    watchRequests(browser.pipe.browser);
     browser.ended.then(async () => {
       await remove(profileFolder);
       // Another profile may be in use by now.
@@ -73,6 +74,19 @@ export function createSitePermissions() {
   };
 }
 
+/** What is watched waits for this process, so parts of pages are left alone unless the proxy may ask for a login. */
+function watchRequests(browser: DevToolsSession) {
+  const logins = proxyLogins();
+  const hasLogin = logins.length > 0;
+  const answers = { urlPattern: "*", resourceType: "Document", requestStage: "Response" } as const;
+  refuseRedirects(browser);
+  logIntoProxy(browser, logins);
+  browser.post("Fetch.enable", {
+    patterns: hasLogin ? [answers, { urlPattern: "*" }] : [answers],
+    handleAuthRequests: hasLogin,
+  });
+}
+
 /**
  * No server sends a page or one of its frames on to another program. The browser would ask the user about that, and ends
  * altogether when a frame is sent on to an address that its preferences refuse.
@@ -84,8 +98,20 @@ function refuseRedirects(browser: DevToolsSession) {
     if (/^https?:$/.test(protocol)) browser.post("Fetch.continueRequest", { requestId });
     else browser.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
   });
-  const patterns = [{ urlPattern: "*", resourceType: "Document", requestStage: "Response" } as const];
-  browser.post("Fetch.enable", { patterns });
+}
+
+/** The browser takes the proxy from the system's variables, but not the login. */
+function logIntoProxy(browser: DevToolsSession, logins: ReturnType<typeof proxyLogins>) {
+  const served = new Set<string>();
+  browser.on("Fetch.authRequired", ({ requestId, authChallenge: { source, origin } }) => {
+    const isNew = source === "Proxy" && !served.has(requestId);
+    const login = isNew && logins.find((known) => known.origin === origin);
+    served.add(requestId);
+    const authChallengeResponse = login
+      ? { response: "ProvideCredentials" as const, username: login.username, password: login.password }
+      : { response: "Default" as const };
+    browser.post("Fetch.continueWithAuth", { requestId, authChallengeResponse });
+  });
 }
 
 async function remove(folder: string) {
