@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { rmSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { rm, rmdir } from "node:fs/promises";
 import { join } from "node:path";
 import { BrowserOnDemand } from "./BrowserOnDemand.ts";
@@ -23,6 +23,8 @@ const PERMISSIONS: Record<SitePermission, string[]> = {
   "clipboard-read": ["clipboard-read"],
 };
 
+const END_LIMIT_MS = 2000;
+
 /**
  * The browser for pages that are not ours. Each time it runs it gets a profile of its own in `folder`, which is thrown
  * away with its last window, or at the next start of the application when this one is killed before.
@@ -30,10 +32,11 @@ const PERMISSIONS: Record<SitePermission, string[]> = {
 export function createSiteBrowser(folder: string, options: Options) {
   const leftOvers = remove(folder);
   process.once("exit", () => {
-    try {
-      rmSync(folder, { recursive: true, force: true });
-    } catch {
-      // A browser that is still about to end has left something for the next start.
+    // The last helpers of the browser still write there for a moment. What a slow one leaves goes at the next start.
+    for (const end = Date.now() + END_LIMIT_MS; existsSync(folder) && Date.now() < end; ) {
+      try {
+        rmSync(folder, { recursive: true, force: true });
+      } catch {}
     }
   });
 
