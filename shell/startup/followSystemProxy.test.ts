@@ -1,8 +1,8 @@
 import { once } from "node:events";
-import { createServer } from "node:http";
+import http, { createServer } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import type { AddressInfo, Server } from "node:net";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { guardedFetch } from "../../src/platform/guardedFetch.ts";
 import { createCertificates } from "../../testing/service/certificates.ts";
 import { followSystemProxy } from "./followSystemProxy.ts";
@@ -32,4 +32,14 @@ test("a proxy for plain requests, such as a cache for packages, gets no secure o
   expect(refused).toEqual([]);
   const response = await guardedFetch("http://korvan.example/list");
   expect(await response.text()).toBe("cached http://korvan.example/list");
+});
+
+test("a runtime that keeps its sender elsewhere goes on following the proxy", () => {
+  Reflect.set(globalThis, Symbol.for("undici.globalDispatcher.2"), undefined);
+  const stopFollowing = vi.fn();
+  vi.spyOn(http, "setGlobalProxyFromEnv").mockReturnValueOnce(stopFollowing);
+  const warn = vi.spyOn(console, "warn").mockReturnValueOnce();
+  followSystemProxy({ http_proxy: "127.0.0.1:8080" });
+  expect(stopFollowing).not.toHaveBeenCalled();
+  expect(warn).toHaveBeenCalledOnce();
 });

@@ -28,7 +28,11 @@ export function followSystemProxy(variables = process.env) {
 
 /** The runtime sends secure requests through a proxy for plain ones, too, which often knows only those. */
 function sendSecureDirectly(stopFollowing: () => void) {
-  const following: Dispatcher = Reflect.get(globalThis, DISPATCHER);
+  const following: Dispatcher | undefined = Reflect.get(globalThis, DISPATCHER);
+  if (!following) {
+    console.warn("[network] This runtime sends also secure requests through the proxy for plain ones");
+    return;
+  }
   stopFollowing();
   const usual: Dispatcher = Reflect.get(globalThis, DISPATCHER);
   const dispatch: Dispatcher["dispatch"] = (request, handler) => {
