@@ -237,6 +237,27 @@ test.each([
     },
     isTold: false,
   },
+  {
+    when: "when the group was connected anew after the clock was ahead",
+    async happens(domain: Domain) {
+      vi.setSystemTime(Date.now() + 30 * DAY_MS);
+      await domain.backupsCreate();
+      vi.useRealTimers();
+      await domain.groupManager.removeConnection("my_group_1");
+      await domain.groupManager.addConnection({ short_name: "my_group_1" });
+    },
+    isTold: false,
+  },
+  {
+    when: "when another computer keeps its backups in the same folder",
+    async happens(domain: Domain, uri: string) {
+      await domain.groupManager.removeConnection("my_group_1");
+      await domain.groupManager.addConnection({ short_name: "my_group_1" });
+      await addTag(domain, "my_group_1", "of this computer");
+      copyFileSync(groupCopy(uri), groupCopy((await domain.backupsCreate()).uri));
+    },
+    isTold: false,
+  },
 ])("lost data are told of $when: $isTold", async ({ happens, isTold }) => {
   onTestFinished(() => void vi.useRealTimers());
   const { profile, uri } = await createProfileWithBackup();

@@ -75,6 +75,9 @@ export class LostGroups {
         if (copyBegunAt === begunAt) continue;
         // The present database took the place of a later one: the user has put it back. A date yet to come tells nothing.
         if (copyBegunAt > begunAt && copyBegunAt < new Date().toISOString()) sought.delete(group);
+        // Data that are older than the connection, and were saved since the present ones began, come from another computer
+        // that keeps its backups here, too, or from a clock that was ahead before the group was forgotten.
+        else if (date > begunAt && copyBegunAt < connectedAt) continue;
         else if (await this.#folder.isWorthRestoring(copy)) groups.push(group);
       }
       for (const group of groups) sought.delete(group);
