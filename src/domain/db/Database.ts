@@ -28,7 +28,7 @@ export function groupDbName(shortName: string) {
 }
 
 /** The file of the group's database; that of the default group is the shared one. */
-export function dbNameOfGroup(shortName: string) {
+function dbNameOfGroup(shortName: string) {
   return isDefaultGroup(shortName) ? SHARED_DB_NAME : groupDbName(shortName);
 }
 
