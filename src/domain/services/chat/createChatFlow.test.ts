@@ -715,6 +715,37 @@ test("a question that was lost before a restart stands once, though an older ans
   expect(await rowsHere()).toEqual(rowsOnServer());
 });
 
+test("a question that came back stays where it stands when another was answered since, or itself all the same", async () => {
+  const { startDialog, service, client, messages } = await startAssistant();
+  const { group, choice, send, kinds, rowsHere, rowsOnServer } = await startDialog();
+  // Without a session nothing is stored.
+  await client.getProfile();
+  service.switches.push({ match: "/query/queued", times: 1, status: 503 });
+  await send();
+  for (const question of ["Что на складе?", QUESTION]) {
+    group.scripts.push(ROADS.streamed as Script);
+    await send(question);
+    await expect.poll(() => kinds().at(-1)).toBe("done");
+  }
+  const rows = await withWindowGroup("sales", () => messages.getByDialog(choice.dialogId));
+  const expected = [QUESTION, "Что на складе?", ANSWER, QUESTION, ANSWER];
+  expect(rows.map(({ content }) => content)).toEqual(expected);
+  expect(rowsOnServer()).toEqual(expected);
+
+  service.switches.push(
+    { match: "/messages", times: 1, status: 500 },
+    { match: "/query/queued", times: 1, fault: "drop-in-header" },
+  );
+  group.scripts.push(
+    (job) => void job.store(STOCK),
+    (job) => job.wait(60_000),
+  );
+  await send("А сегодня?");
+  await rowsHere();
+  await send("А сегодня?");
+  expect(await rowsHere()).toEqual([...expected, "А сегодня?", STOCK, "А сегодня?"]);
+});
+
 test("a question that was asked elsewhere is asked anew: there it may have been stopped", async () => {
   const { startDialog } = await startAssistant();
   const { group, dialog, send, kinds, rowsHere, rowsOnServer } = await startDialog();

@@ -25,7 +25,7 @@ export function questionSending(
   { streaming, stopAnswer }: { streaming: AnswerStreaming; stopAnswer: AnswerControl["stopAnswer"] },
   { client, dialogs, messages, activeJobs, orphanWatcher, emit }: ChatFlowNeeds,
 ) {
-  /** The questions that the user got back, by group and local id. Nobody has worked at them. */
+  /** The questions that the user got back and nobody has worked at, by group and local id. */
   const givenBack = new Set<string>();
 
   /** Stops the answers that are on their way, in whichever dialogs. One that is paused elsewhere waits to be opened. */
@@ -95,7 +95,7 @@ export function questionSending(
     } catch (error) {
       // A question that stands in the dialog comes back only when nothing can come of it, and not when it was stopped.
       const givesBack = answer.questionId === null || !(answer.isInWork || answer.isOver);
-      if (givesBack) givenBack.add(keyOf(answer, answer.questionRowId));
+      if (givesBack && !answer.isInWork) givenBack.add(keyOf(answer, answer.questionRowId));
       await streaming.fail(answer, failureText(error), { givesBack });
     }
   }
@@ -197,12 +197,15 @@ export function questionSending(
     try {
       const { newest } = await messages.getNewest(dialogId, NEWEST_COUNT);
       const lastAnswer = newest.findLastIndex(({ role }) => role === "assistant");
+      const lastSent = newest.findLast(({ role, uuid }) => role === "user" && uuid);
       // The answer behind a question can be that to an earlier one, or its own: the server answers also what it has failed
       // to store.
       const isInVain = (row: MessageRow, index: number) => {
         const next = newest[index + 1];
         const isPassedOver = next?.role === "user" || (next && next.created_at < row.created_at);
-        return index > lastAnswer || givenBack.has(keyOf(answer, row.id)) || (!row.uuid && isPassedOver);
+        // An earlier one keeps its place on the server, and is asked anew.
+        const isGivenBack = givenBack.has(keyOf(answer, row.id)) && (!row.uuid || row === lastSent);
+        return index > lastAnswer || isGivenBack || (!row.uuid && isPassedOver);
       };
       // Whoever asks the same once more, because nothing has come of it, finds it here.
       const asked = newest.findLast(
