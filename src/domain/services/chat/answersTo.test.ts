@@ -60,6 +60,12 @@ test.each<Situation>([
     unclear: STOCK,
   },
   {
+    what: "behind the same question, of which nobody has heard, and one that was stopped",
+    dialog: ["Срок?", "Склад?", "Срок?", "Март"],
+    givenUp: { "Склад?": stopped },
+    unclear: "Март",
+  },
+  {
     what: "not what stands before its question",
     dialog: ["Склад?", "Цена?", "Сто", "Срок?"],
     givenUp: { "Склад?": stopped, "Цена?": stopped },

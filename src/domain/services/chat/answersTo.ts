@@ -51,7 +51,9 @@ export function findUnclear(
   const isRecent = youngerThan(lateMs, answer, messages);
   const questions = since.filter(({ role }) => role === "user");
   const awaited = questions.filter(
-    (question) => question === own || (isRecent(question) && !findGivenUp(question.id)),
+    (question) =>
+      question === own ||
+      (isRecent(question) && question.content !== own.content && !findGivenUp(question.id)),
   );
   const isLeft = ({ content }: ServiceMessage) =>
     questions.some((question) => isLeftOf(content, question, answer, findGivenUp(question.id)));
