@@ -42,3 +42,9 @@ test("an older copy does not come back over a newer one", async () => {
   expect(older).toEqual({ ok: true, verified: false, attempts: 0 });
   expect(state.text).toBe("second");
 });
+
+test("a text that would keep all windows waiting is left to the page", async () => {
+  const { state, copy } = clipboard();
+  expect(await copy("x".repeat(50_000_000))).toEqual({ ok: true, verified: false, attempts: 0 });
+  expect(state.writes).toBe(0);
+});

@@ -8,6 +8,8 @@ import { runTool } from "./runTool.ts";
 
 const DEFAULT_ATTEMPTS = 3;
 const DEFAULT_DELAY_MS = 120;
+/** In letters. All windows wait while a longer text is on its way there or back, and it hardly arrives in time. */
+const MAX_LENGTH = 20_000_000;
 const WL_COPY_MS = 800;
 const WL_PASTE_MS = 700;
 
@@ -29,7 +31,7 @@ type CopyResult = {
 /**
  * Sees to it that a text which a page copies arrives on the clipboard: under Wayland the page's write can be dropped
  * without a sign, and the user would paste something older. Where the text is there already, it stays as the page
- * wrote it, with its tables and lists. A newer copy ends the attempts of an earlier one.
+ * wrote it, with its tables and lists; so does a very long one. A newer copy ends the attempts of an earlier one.
  */
 export function createClipboardWriter({
   write,
@@ -43,6 +45,7 @@ export function createClipboardWriter({
     const text = String(value ?? "");
     if (text === "") return { ok: true, verified: true, attempts: 0 };
     newest += 1;
+    if (text.length > MAX_LENGTH) return { ok: true, verified: false, attempts: 0 };
     const turn = newest;
     const hasArrived = async () => {
       await sleep(delayMs, undefined, { ref: false });
