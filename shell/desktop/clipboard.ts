@@ -7,7 +7,9 @@ import { within } from "./within.ts";
 const LIMIT_MS = 3000;
 
 /** The system's clipboard by way of a hidden page, since only pages reach it. */
-export function createClipboard(browser: () => Promise<BrowserProcess>): Clipboard {
+export function createClipboard(
+  browser: () => Promise<BrowserProcess>,
+): Clipboard & { hasText(): Promise<boolean> } {
   const page = new HiddenPage(browser, "clipboard");
 
   async function run(expression: string) {
@@ -24,5 +26,7 @@ export function createClipboard(browser: () => Promise<BrowserProcess>): Clipboa
       await run(`navigator.clipboard.writeText(${JSON.stringify(text)})`);
     },
     readText: async () => String(await run("navigator.clipboard.readText()")),
+    // The text itself may be long, and would take seconds on its way.
+    hasText: async () => (await run("navigator.clipboard.readText().then(Boolean)")) === true,
   };
 }

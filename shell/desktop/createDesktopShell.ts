@@ -93,11 +93,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
     onPointer: (point: Point) => {
       pointer = point;
     },
-    hasClipboardText: () =>
-      clipboard.readText().then(
-        (text) => text !== "",
-        () => false,
-      ),
+    hasClipboardText: () => clipboard.hasText().catch(() => false),
     quit: () => windows.quit(),
     // The next start looks for a browser that shows our pages.
     onForbidden: () => keptProgram(userDataFolder).keep(""),
