@@ -98,7 +98,7 @@ test("a download that ends late closes no form that was opened since", async () 
 
 test("a long text is copied as it stands in the file", async () => {
   const lines = Array.from({ length: 900 }, (_, number) => "слово ".repeat(number % 40));
-  const text = `Начало${lines.join("\n")}Конец`;
+  const text = `Начало${lines.join("\n")}\n${"слово ".repeat(9000)}Конец`;
   const page = await openDocument({ "docs.textContent": { data: { text } } });
   await button(page, "Показать").click();
   await page.locator(".text-box").selectText();

@@ -1,7 +1,7 @@
 import "./TextBox.css";
 
-/** Some pages of text, up to the end of their last line. */
-const PARTS = /.{1,5000}[^\n]*\n?/gs;
+/** Some pages of text, up to the end of their last line, or to a blank in one that has no end for long. */
+const PARTS = /.{1,5000}(?:[^\n]{0,20000}(?:[ \n]|$)|[^\n]{20000})/gsu;
 
 /** The text of a file, as it stands there. A long one scrolls. */
 export function TextBox({ children }: { children: string }) {
