@@ -222,14 +222,19 @@ const isTextArea = (field: EventTarget) => field instanceof HTMLTextAreaElement;
 function keepFocusInside(event: KeyboardEvent<HTMLElement>) {
   if (event.key !== "Tab" || event.defaultPrevented) return;
   const controls = [...event.currentTarget.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (control) => control.tabIndex >= 0 && control.checkVisibility(),
+    ({ tabIndex }) => tabIndex >= 0,
   );
-  const [from, to] = event.shiftKey ? [controls[0], controls.at(-1)] : [controls.at(-1), controls[0]];
+  // Only the edges are looked at: asked about one out of sight, the page brings all its styles up to date.
+  const isShown = (control: HTMLElement) => control.checkVisibility();
+  const edges = [controls.find(isShown), controls.findLast(isShown)];
+  const [to, from] = event.shiftKey ? edges.reverse() : edges;
   const { activeElement } = document;
   const isAtEdge = isSameStop(activeElement, from) || activeElement === event.currentTarget;
   if (!isAtEdge || !to) return;
   event.preventDefault();
-  const chosen = controls.find((control) => isSameStop(control, to) && control.matches(":checked"));
+  const chosen = controls.find(
+    (control) => isSameStop(control, to) && control.matches(":checked") && isShown(control),
+  );
   (chosen ?? to).focus();
 }
 
