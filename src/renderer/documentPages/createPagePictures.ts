@@ -29,7 +29,7 @@ export function createPagePictures() {
     maxSize: MAX_PICTURE_BYTES,
     sizeCalculation: ({ length }) => length,
   });
-  /** Each new try would hold up the other pages, in whatever width. */
+  /** Pages and whole files. Each new try would hold up the other pages, in whatever width. */
   const undrawable = new Set<string>();
   // Also keeps a PDF open until its page is drawn.
   const inTurn = createQueue();
@@ -57,11 +57,12 @@ export function createPagePictures() {
 
   async function draw(page: DeskPage, width: number) {
     if (page.kind === "pdf") {
-      const pdf = await Promise.race([openPdf(page.path), nothingAfter(OPEN_LIMIT_MS)]);
+      const pdf = await Promise.race([openPdf(page.path), undefinedAfter(OPEN_LIMIT_MS)]);
+      if (!pdf) undrawable.add(page.path);
       const drawing = pdf && pdfRender(pdf, page.pageNumber, width);
-      const picture = await Promise.race([drawing, nothingAfter(DRAW_LIMIT_MS)]);
-      // Nothing else keeps the reader from going on with the page, and filling the memory.
-      if (!picture) endReader();
+      const picture = await Promise.race([drawing, undefinedAfter(DRAW_LIMIT_MS)]);
+      // It took too long. Nothing else keeps the reader from going on, and filling the memory.
+      if (picture === undefined) endReader();
       return picture;
     }
     const { data } = await callDomain("docs.readFileBase64", { path: page.path });
@@ -79,10 +80,10 @@ export function createPagePictures() {
       const key = `${pageKey}|${width}`;
       return inTurn(async () => {
         const known = pictures.get(key);
-        if (known || undrawable.has(pageKey)) return known ?? null;
+        if (known || undrawable.has(page.path) || undrawable.has(pageKey)) return known ?? null;
         let picture = await draw(page, width);
         // A minimised window draws nothing, however long it is given.
-        while (!picture && document.hidden) {
+        while (picture === undefined && document.hidden) {
           await new Promise((resolve) =>
             document.addEventListener("visibilitychange", resolve, { once: true }),
           );
@@ -90,7 +91,7 @@ export function createPagePictures() {
         }
         if (picture) pictures.set(key, picture);
         else undrawable.add(pageKey);
-        return picture;
+        return picture ?? null;
       });
     },
 
@@ -107,4 +108,5 @@ export function createPagePictures() {
   };
 }
 
-const nothingAfter = (limitMs: number) => new Promise<null>((resolve) => setTimeout(resolve, limitMs, null));
+const undefinedAfter = (limitMs: number) =>
+  new Promise<undefined>((resolve) => setTimeout(resolve, limitMs, undefined));

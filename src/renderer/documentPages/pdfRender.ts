@@ -38,8 +38,7 @@ export async function pdfRender(pdf: PDFDocumentProxy, pageNumber: number, width
     const canvas = document.createElement("canvas");
     canvas.width = Math.max(1, Math.floor(viewport.width));
     canvas.height = Math.max(1, Math.floor(viewport.height));
-    await page.render({ canvas, viewport, background: "#ffffff" }).promise;
-    page.cleanup();
+    await page.render({ canvas, viewport, background: "#ffffff" }).promise.finally(() => page.cleanup());
     return canvas.toDataURL("image/png");
   } catch (error) {
     console.warn("[pdfRender] страница не отрендерилась:", pageNumber, errorMessage(error));
