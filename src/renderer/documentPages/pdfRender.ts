@@ -26,7 +26,11 @@ export async function loadPdfDocument(base64: string, reader: Worker) {
     maxImageSize: MAX_IMAGE_PIXELS,
     canvasMaxAreaInBytes: MAX_KEPT_IMAGE_BYTES,
   });
-  return file.promise;
+  return file.promise.catch((error) => {
+    // The reader would keep the file.
+    void file.destroy();
+    throw error;
+  });
 }
 
 /** Draws a page, counted from 1, as a PNG of that width; null when it can't be drawn. */
