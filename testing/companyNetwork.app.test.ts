@@ -13,8 +13,8 @@ const ROOM = "/g/sales/room/1";
 async function startProxy(origin: string) {
   const asked: string[] = [];
   const login = `Basic ${Buffer.from(PROXY_LOGIN).toString("base64")}`;
-  // Opened itself, it shows a page of which only a part comes from outside.
-  const page = `<script>fetch("https://korvan.example${ROOM}", { mode: "no-cors" })</script>`;
+  // Opened itself, it shows a page of which only a part comes from outside, after a request of the browser's own.
+  const page = `<script>fetch("https://korvan.example${ROOM}", { method: "PUT" })</script>`;
   const proxy = createServer((_request, response) => {
     response.setHeader("Content-Type", "text/html");
     response.end(page);
@@ -43,6 +43,7 @@ test("everything comes through the company's proxy, whose authority only the sys
   onTestFinished(() => service.stop());
   const proxy = await startProxy(service.origin);
   await using app = await startApp({
+    display: "virtual",
     env: {
       SSL_CERT_FILE: service.caFile,
       HTTPS_PROXY: proxy.address,

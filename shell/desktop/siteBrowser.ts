@@ -4,11 +4,12 @@ import { rm, rmdir } from "node:fs/promises";
 import { join } from "node:path";
 import { BrowserOnDemand } from "./BrowserOnDemand.ts";
 import { type BrowserOptions, BrowserProcess } from "./BrowserProcess.ts";
-import type { BrowserTab } from "./BrowserTab.ts";
+import { type BrowserTab, navigate } from "./BrowserTab.ts";
 import type { SitePermission, SiteWindowOptions } from "./DesktopShell.ts";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 import { makeProfileFolder } from "./profileFolder.ts";
 import { proxyLogins } from "./systemProxy.ts";
+import { within } from "./within.ts";
 
 type Options = Pick<BrowserOptions, "program" | "isHeadless" | "pageColor">;
 
@@ -24,6 +25,8 @@ const PERMISSIONS: Record<SitePermission, string[]> = {
 };
 
 const END_LIMIT_MS = 2000;
+const PROXY_LIMIT_MS = 1000;
+const SILENCE = "The proxy does not answer";
 
 /**
  * The browser for pages that are not ours. Each time it runs it gets a profile of its own in `folder`, which is thrown
@@ -53,6 +56,8 @@ export function createSiteBrowser(folder: string, options: Options) {
       // Another profile may be in use by now.
       await rmdir(folder).catch(() => {});
     });
+    // Without it the browser asks the user.
+    if (proxyLogins().length > 0) await within(PROXY_LIMIT_MS, learnLogin(browser), SILENCE).catch(() => {});
     return browser;
   });
 }
@@ -77,15 +82,16 @@ export function createSitePermissions() {
   };
 }
 
-/** What is watched waits for this process, so parts of pages are left alone unless the proxy may ask for a login. */
+/** What is watched comes to this process with all that it sends, so the parts of pages are not, nor what they upload. */
 function watchRequests(browser: DevToolsSession) {
   const logins = proxyLogins();
   const hasLogin = logins.length > 0;
-  const answers = { urlPattern: "*", resourceType: "Document", requestStage: "Response" } as const;
+  const documents = { urlPattern: "*", resourceType: "Document" } as const;
+  const answers = { ...documents, requestStage: "Response" } as const;
   refuseRedirects(browser);
   logIntoProxy(browser, logins);
   browser.post("Fetch.enable", {
-    patterns: hasLogin ? [answers, { urlPattern: "*" }] : [answers],
+    patterns: hasLogin ? [answers, documents] : [answers],
     handleAuthRequests: hasLogin,
   });
 }
@@ -115,6 +121,16 @@ function logIntoProxy(browser: DevToolsSession, logins: ReturnType<typeof proxyL
       : { response: "Default" as const };
     browser.post("Fetch.continueWithAuth", { requestId, authChallengeResponse });
   });
+}
+
+/**
+ * The browser uses a login that one document was given for everything else, too. This document exists nowhere, but the
+ * proxy wants the login before it looks.
+ */
+async function learnLogin(browser: BrowserProcess) {
+  const page = await browser.openHiddenPage();
+  await navigate(page, "https://korvan.invalid").catch(() => {});
+  browser.pipe.browser.post("Target.closeTarget", { targetId: page.targetId });
 }
 
 async function remove(folder: string) {
