@@ -6,7 +6,7 @@ import { Events } from "./Events.ts";
 import { endHangs } from "./endHangs.ts";
 import type { DescribedMenu } from "./menuEntries.ts";
 import type { SiteNotice } from "./page/watchSite.ts";
-import { PAGE_BINDING, questionScript, SHELL_WORLD, siteScript } from "./pageScripts.ts";
+import { FRAME_SCRIPT, PAGE_BINDING, questionScript, SHELL_WORLD, siteScript } from "./pageScripts.ts";
 import type { ShellWindow } from "./ShellWindow.ts";
 import { within } from "./within.ts";
 
@@ -102,7 +102,7 @@ export class ShellSitePage implements SitePage {
     const { session, targetId } = tab;
     this.#askBeforeClosing(tab);
     const hangs = endHangs(tab);
-    this.#passOnWindows(session, tab);
+    this.#watchFrames(session, tab);
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id === targetId) this.#events.emit("navigated", { url: frame.url, isNewDocument: true });
     });
@@ -122,7 +122,7 @@ export class ShellSitePage implements SitePage {
     session.post("Page.addScriptToEvaluateOnNewDocument", siteScript(this.#services.menuBar().entries));
   }
 
-  #passOnWindows(session: DevToolsSession, tab: BrowserTab) {
+  #watchFrames(session: DevToolsSession, tab: BrowserTab) {
     session.on("Page.windowOpen", async ({ url, userGesture }) => {
       if (!userGesture || this.#hasServed) return;
       this.#hasServed = true;
@@ -131,11 +131,12 @@ export class ShellSitePage implements SitePage {
       await Promise.all([spendPress(tab).catch(() => {}), sleep(PRESS_MS)]);
       this.#hasServed = false;
     });
+    session.post("Page.addScriptToEvaluateOnNewDocument", FRAME_SCRIPT);
     // Frames of other sites have processes of their own, and so do the frames in these.
     session.on("Target.attachedToTarget", ({ sessionId }) => {
       const frame = session.attached(sessionId);
       frame.post("Page.enable");
-      this.#passOnWindows(frame, tab);
+      this.#watchFrames(frame, tab);
     });
     session.post("Target.setAutoAttach", {
       autoAttach: true,

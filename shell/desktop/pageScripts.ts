@@ -2,6 +2,7 @@ import type { SiteQuestion } from "./DesktopShell.ts";
 import { afterPage } from "./page/afterPage.ts";
 import { askOverPage } from "./page/askOverPage.ts";
 import { installBridge } from "./page/installBridge.ts";
+import { keepFrame } from "./page/keepFrame.ts";
 import { makeCover } from "./page/makeCover.ts";
 import { makeMenus } from "./page/makeMenus.ts";
 import { makeWire } from "./page/makeWire.ts";
@@ -57,6 +58,9 @@ export const siteScript = (menus: (MenuEntry | null)[]) => ({
   source: `(${watchSite})(${PAGE_BINDING}, ${SITE_TOOLS}, ${JSON.stringify(menus)});`,
   worldName: SHELL_WORLD,
 });
+
+/** For each of their frames, also one that is there already. */
+export const FRAME_SCRIPT = { source: `(${keepFrame})();`, worldName: SHELL_WORLD, runImmediately: true };
 
 export const questionScript = (question: SiteQuestion) =>
   `(${askOverPage})(${JSON.stringify(question)}, ${SITE_TOOLS})`;

@@ -290,6 +290,15 @@ test.each([
   await app.main(() => site.destroy());
 });
 
+test("a frame goes on after a click on somebody's mail address in it", async () => {
+  frameAttack = `document.body.innerHTML = '<a href="mailto:anna@example.org" style="position: fixed; inset: 0"></a>';
+    document.onclick = () => setTimeout(() => document.body.append(document.createElement("iframe")), 1000);`;
+  await open("");
+  hand("mousemove", "400", "250", "click", "1");
+  await expect.poll(() => app.main(() => site.page.run("frames[0].length")), POLL).toBe(1);
+  await app.main(() => site.destroy());
+});
+
 test.each([
   { part: "head", script: "document.head.replaceWith(head);" },
   {
