@@ -49,7 +49,7 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
         const opener = findOpenerWindow(pageId);
         if (opener) raise(opener);
       },
-      isInOtherRoom: () => [...openRooms].some((other) => other.room.window.isFocused()),
+      isInOtherRoom: isInRoom,
       onOver: (reason) => ifOpened(() => notifyOpener(pageId, group, { localId, serverId, reason })),
       onClosed: ({ isQuitting, leavesFocus }) => {
         const isNewest = [...openRooms].at(-1) === open;
@@ -92,6 +92,9 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
     return { ok: true, closed: rooms.length };
   });
 
+  /** Whether the user works in a meeting, and not only reads why one closes. */
+  const isInRoom = () => [...openRooms].some(({ room }) => room.isLive && room.window.isFocused());
+
   /** Some desktops give the focus to another application when a window goes, and ignore the first wish to have it back. */
   function focusAppTo(window: DesktopWindow) {
     lastWish += 1;
@@ -99,7 +102,7 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
     raise(window);
     for (const delayMs of [150, 450]) {
       setTimeout(() => {
-        if (wish === lastWish && !window.isDestroyed() && !window.isFocused()) raise(window);
+        if (wish === lastWish && !window.isDestroyed() && !window.isFocused() && !isInRoom()) raise(window);
       }, delayMs);
     }
   }

@@ -125,12 +125,17 @@ test.each([
   },
 );
 
-test("who goes on in an older meeting stays there when the one that he has left closes", async () => {
+test.each([
+  { when: "closes", afterMs: 0 },
+  { when: "has just closed", afterMs: 1300 },
+])("who goes on in an older meeting stays there when the one that he has left $when", async ({ afterMs }) => {
   const { shell, sales, open, room } = await openRoom();
   await open(sales, { url: "https://room.example/other", localId: 8, serverId: 43 });
   const [, newer] = shell.siteWindows;
   newer?.page.navigate("https://elsewhere.example/");
+  await vi.advanceTimersByTimeAsync(afterMs);
   room.focus();
+  sales.hasFocus = false;
   await vi.advanceTimersByTimeAsync(2000);
   expect([newer?.isDestroyed(), sales.hasFocus]).toEqual([true, false]);
 });
