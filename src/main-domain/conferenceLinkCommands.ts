@@ -51,9 +51,10 @@ export type ConferenceLinkInfo = {
  */
 export async function confLinkInfo({ url }: { url: string }): Promise<ConferenceLinkInfo> {
   const invitation = linkIn(url);
-  const { kind, hash, group = null } = invitation;
+  const { kind, hash, group = null, server } = invitation;
   const text = url.trim();
-  const link = { kind, hash, group, browserUrl: group && /^https?:\/\//i.test(text) ? text : null };
+  // An address around the invitation can lead anywhere.
+  const link = { kind, hash, group, browserUrl: server && text.startsWith(server) ? text : null };
 
   if (await savrionClient.hasGroupContext()) {
     const groups = await findGroupsOf(invitation);

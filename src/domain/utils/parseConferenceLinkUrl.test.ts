@@ -5,7 +5,7 @@ test.each([
   { text: "/guest/abcdef /g/sales/conferences/moderator/ab-c_12-", group: "sales", hash: "ab-c_12" },
   { text: "https://korvan.example/?next=/moderator/abcdef", hash: "abcdef" },
   {
-    text: "https://away.example/?to=https://korvan.example/g/my-team/conferences/moderator/abcdef",
+    text: "https://away.example/?to%3Dhttps://korvan.example/g/my-team/conferences/moderator/abcdef",
     server: "https://korvan.example",
     group: "my-team",
     hash: "abcdef",

@@ -11,7 +11,7 @@ export type ConferenceLink = {
 
 // Older groups have names as "my-team".
 const INVITE_PATH_OF_GROUP = new RegExp(
-  `(?<server>\\b\\w+://[^/\\s]+)?/g/(?<group>[^/\\s]+)/conferences${INVITE_PATH.source}`,
+  `(?<server>(?i:https?)://[^/\\s]+)?/g/(?<group>[^/\\s]+)/conferences${INVITE_PATH.source}`,
 );
 
 /** The invitation in a text, wherever it stands; null without one. */
