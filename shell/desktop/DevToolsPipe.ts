@@ -1,3 +1,4 @@
+import { constants } from "node:buffer";
 import type { Readable, Writable } from "node:stream";
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
 
@@ -91,10 +92,11 @@ export class DevToolsPipe {
   #read(bytes: Buffer) {
     let rest = bytes;
     for (let end = rest.indexOf(MESSAGE_END); end >= 0; end = rest.indexOf(MESSAGE_END)) {
-      const text = Buffer.concat([...this.#pieces, rest.subarray(0, end)]).toString();
+      const message = Buffer.concat([...this.#pieces, rest.subarray(0, end)]);
       this.#pieces = [];
       rest = rest.subarray(end + 1);
-      this.#receive(JSON.parse(text));
+      // Only a form that somebody else's page sends is longer than a text can be. It waits for ever then.
+      if (message.length <= constants.MAX_STRING_LENGTH) this.#receive(JSON.parse(message.toString()));
     }
     if (rest.length > 0) this.#pieces.push(rest);
   }
