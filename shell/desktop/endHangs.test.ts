@@ -6,11 +6,12 @@ const never = new Promise<never>(() => {});
 
 test.each([
   { page: "waits for a silent server", ended: "Page.crash" },
-  { page: "is being printed", prints: true },
-  { page: "computes before a print", prints: true, computes: true, ended: "Runtime.terminateExecution" },
+  { page: "is being printed", printMin: 9 },
+  { page: "never tells that it has been printed", printMin: 11, ended: "Page.crash" },
+  { page: "computes before a print", printMin: 1, computes: true, ended: "Runtime.terminateExecution" },
   { page: "computes without an end", computes: true, ended: "Runtime.terminateExecution" },
   { page: "computes in long tasks", computes: true, taskMs: 9000 },
-])("a page that $page is ended only when nothing else helps", async ({ prints, computes, taskMs, ended }) => {
+])("a page that $page is ended only if nothing else helps", async ({ printMin, computes, taskMs, ended }) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const start = Date.now();
@@ -27,11 +28,11 @@ test.each([
     },
   };
   const hangs = endHangs({ session, closed: never } as unknown as BrowserTab);
-  if (prints) hangs.notePrinting(true);
+  if (printMin) hangs.notePrinting(true);
   sent.clear();
 
   await vi.advanceTimersByTimeAsync(50_000);
   expect(sent.has("Page.crash")).toBe(false);
-  await vi.advanceTimersByTimeAsync(100_000);
+  await vi.advanceTimersByTimeAsync((printMin ?? 1) * 60_000);
   expect([...sent].slice(0, 1)).toEqual(ended ? [ended] : []);
 });

@@ -3,6 +3,8 @@ import type { BrowserTab } from "./BrowserTab.ts";
 /** While the computer sleeps, no pulse is taken. */
 const PULSE_MS = 2000;
 const PULSES_PER_MINUTE = 30;
+/** A meeting that has stood still for longer is lost anyway, and a page can hide that it is no longer printed. */
+const PRINT_LIMIT_MINUTES = 10;
 /** A script that computes for so long is ended. What a busy computer makes it wait does not count. */
 const COMPUTING_LIMIT_S = 10;
 /** Only a page without an end shows so many dialogs in one go. */
@@ -33,10 +35,11 @@ export function endHangs({ session, closed }: BrowserTab) {
 
   async function takePulse() {
     if (hasDialog) return;
+    pulses += 1;
     // The user may take his time for saying how to print.
-    pulses = isPrinting ? 0 : pulses + 1;
+    const minutes = isPrinting ? PRINT_LIMIT_MINUTES : 1;
     // It waits for a silent server, or each script that is ended leads to the next one.
-    if (pulses > PULSES_PER_MINUTE) session.post("Page.crash");
+    if (pulses > minutes * PULSES_PER_MINUTE) session.post("Page.crash");
     noticeRest();
     // Also a script that computes lets this through.
     const { metrics } = await session.call("Performance.getMetrics");
@@ -62,6 +65,7 @@ export function endHangs({ session, closed }: BrowserTab) {
   return {
     notePrinting(on: boolean) {
       isPrinting = on;
+      if (!on) pulses = 0;
     },
   };
 }
