@@ -6,14 +6,11 @@ export function proxyAddress(name: "HTTPS_PROXY" | "HTTP_PROXY", variables = pro
   return address && !address.includes("://") ? `http://${address}` : address;
 }
 
-/** The logins that the variables have, each for the proxy at its origin. */
-export function proxyLogins() {
+/** The login that the variables have for the proxy at `origin`, if they name that one. */
+export function proxyLogin(origin: string) {
   const proxies = (["HTTPS_PROXY", "HTTP_PROXY"] as const).map((name) => URL.parse(proxyAddress(name) ?? ""));
-  return proxies.flatMap((proxy) => {
-    if (!proxy?.username) return [];
-    const { origin, username, password } = proxy;
-    return [{ origin, username: decode(username), password: decode(password) }];
-  });
+  const proxy = proxies.find((named) => named?.origin === origin && named.username);
+  return proxy ? { username: decode(proxy.username), password: decode(proxy.password) } : null;
 }
 
 /** A browser sends also secure WebSockets, and so a meeting, through a proxy that is named for plain requests only. */

@@ -210,7 +210,10 @@ test("a site outlives the windows of the application, which can open anew, but n
 test("a proxy for plain requests gets no WebSocket of a meeting", async () => {
   await app.main(async ({ openSite }) => {
     const { page } = openSite();
-    await new Promise((resolve) => page.on("navigated", resolve));
+    // A window begins with a page of the browser's own.
+    await new Promise<void>((resolve) =>
+      page.on("navigated", ({ url }) => url.startsWith("http:") && resolve()),
+    );
     const connect = `new Promise((fail) => { new WebSocket("wss://korvan.invalid").onerror = () => fail(); })`;
     await page.run(connect, { limitMs: 40_000 });
   });
