@@ -8,6 +8,7 @@ import type { DescribedMenu } from "./menuEntries.ts";
 import type { SiteNotice } from "./page/watchSite.ts";
 import { FRAME_SCRIPT, PAGE_BINDING, questionScript, SHELL_WORLD, siteScript } from "./pageScripts.ts";
 import type { ShellWindow } from "./ShellWindow.ts";
+import { logIntoProxy } from "./systemProxy.ts";
 import { within } from "./within.ts";
 
 type SiteServices = { menuBar: () => DescribedMenu; quit: () => void };
@@ -118,7 +119,11 @@ export class ShellSitePage implements SitePage {
     });
     session.on("Fetch.requestPaused", (request) => this.#answerRequest(tab, request));
     session.post("Runtime.addBinding", { name: PAGE_BINDING, executionContextName: SHELL_WORLD });
-    session.post("Fetch.enable", { patterns: [{ urlPattern: "*", resourceType: "Document" }] });
+    logIntoProxy(session);
+    session.post("Fetch.enable", {
+      patterns: [{ urlPattern: "*", resourceType: "Document" }],
+      handleAuthRequests: true,
+    });
     session.post("Page.addScriptToEvaluateOnNewDocument", siteScript(this.#services.menuBar().entries));
   }
 

@@ -8,7 +8,7 @@ import { type BrowserTab, navigate } from "./BrowserTab.ts";
 import type { SitePermission, SiteWindowOptions } from "./DesktopShell.ts";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 import { makeProfileFolder } from "./profileFolder.ts";
-import { proxyLogins } from "./systemProxy.ts";
+import { logIntoProxy, proxyAddress } from "./systemProxy.ts";
 import { within } from "./within.ts";
 
 type Options = Pick<BrowserOptions, "program" | "isHeadless" | "pageColor">;
@@ -26,7 +26,6 @@ const PERMISSIONS: Record<SitePermission, string[]> = {
 
 const END_LIMIT_MS = 2000;
 const PROXY_LIMIT_MS = 1000;
-const SILENCE = "The proxy does not answer";
 
 /**
  * The browser for pages that are not ours. Each time it runs it gets a profile of its own in `folder`, which is thrown
@@ -50,14 +49,14 @@ export function createSiteBrowser(folder: string, options: Options) {
     for (const name of Object.values(PERMISSIONS).flat()) {
       browser.pipe.browser.post("Browser.setPermission", { permission: { name }, setting: "denied" });
     }
-    watchRequests(browser.pipe.browser);
+    refuseRedirects(browser.pipe.browser);
     browser.ended.then(async () => {
       await remove(profileFolder);
       // Another profile may be in use by now.
       await rmdir(folder).catch(() => {});
     });
-    // Without it the browser asks the user.
-    if (proxyLogins().length > 0) await within(PROXY_LIMIT_MS, learnLogin(browser), SILENCE).catch(() => {});
+    // Without it the browser asks the user for the login.
+    if (proxyAddress("HTTPS_PROXY")?.includes("@")) await learnLogin(browser).catch(() => {});
     return browser;
   });
 }
@@ -82,20 +81,6 @@ export function createSitePermissions() {
   };
 }
 
-/** What is watched comes to this process with all that it sends, so the parts of pages are not, nor what they upload. */
-function watchRequests(browser: DevToolsSession) {
-  const logins = proxyLogins();
-  const hasLogin = logins.length > 0;
-  const documents = { urlPattern: "*", resourceType: "Document" } as const;
-  const answers = { ...documents, requestStage: "Response" } as const;
-  refuseRedirects(browser);
-  logIntoProxy(browser, logins);
-  browser.post("Fetch.enable", {
-    patterns: hasLogin ? [answers, documents] : [answers],
-    handleAuthRequests: hasLogin,
-  });
-}
-
 /**
  * No server sends a page or one of its frames on to another program. The browser would ask the user about that, and ends
  * altogether when a frame is sent on to an address that its preferences refuse.
@@ -107,30 +92,23 @@ function refuseRedirects(browser: DevToolsSession) {
     if (/^https?:$/.test(protocol)) browser.post("Fetch.continueRequest", { requestId });
     else browser.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
   });
-}
-
-/** The browser takes the proxy from the system's variables, but not the login. */
-function logIntoProxy(browser: DevToolsSession, logins: ReturnType<typeof proxyLogins>) {
-  const served = new Set<string>();
-  browser.on("Fetch.authRequired", ({ requestId, authChallenge: { source, origin } }) => {
-    const isNew = source === "Proxy" && !served.has(requestId);
-    const login = isNew && logins.find((known) => known.origin === origin);
-    served.add(requestId);
-    const authChallengeResponse = login
-      ? { response: "ProvideCredentials" as const, username: login.username, password: login.password }
-      : { response: "Default" as const };
-    browser.post("Fetch.continueWithAuth", { requestId, authChallengeResponse });
-  });
+  const patterns = [{ urlPattern: "*", resourceType: "Document", requestStage: "Response" } as const];
+  browser.post("Fetch.enable", { patterns });
 }
 
 /**
- * The browser uses a login that one document was given for everything else, too. This document exists nowhere, but the
- * proxy wants the login before it looks.
+ * A login that was given to one document serves all that the browser asks for, also parts of pages. This document exists
+ * nowhere, but the proxy wants the login before it looks.
  */
 async function learnLogin(browser: BrowserProcess) {
   const page = await browser.openHiddenPage();
-  await navigate(page, "https://korvan.invalid").catch(() => {});
-  browser.pipe.browser.post("Target.closeTarget", { targetId: page.targetId });
+  const { session, targetId } = page;
+  logIntoProxy(session);
+  session.on("Fetch.requestPaused", ({ requestId }) => session.post("Fetch.continueRequest", { requestId }));
+  session.post("Fetch.enable", { handleAuthRequests: true });
+  const answer = navigate(page, "https://korvan.invalid");
+  await within(PROXY_LIMIT_MS, answer, "The proxy does not answer").catch(() => {});
+  browser.pipe.browser.post("Target.closeTarget", { targetId });
 }
 
 async function remove(folder: string) {
