@@ -69,7 +69,7 @@ export function DocumentTextSection({ doc, autoExpand }: { doc: DocumentRow; aut
 }
 
 function OpenText({ text, found }: { text: string; found: FoundText }) {
-  if (text.trim()) return <TextBox>{text}</TextBox>;
+  if (text.trim()) return <TextBox text={text} />;
   if (found.isBusy) {
     return (
       <p className="note" role="status">

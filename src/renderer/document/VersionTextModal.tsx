@@ -37,5 +37,5 @@ export function VersionTextModal({ version, text, error, onClose }: Props) {
 function Content({ text, error }: Pick<Props, "text" | "error">) {
   if (error !== null) return <ErrorLine>Не удалось загрузить текст версии: {error}</ErrorLine>;
   if (text === null) return <p role="status">Загружаем текст версии…</p>;
-  return text.trim() ? <TextBox>{text}</TextBox> : <p>В этой версии нет текста</p>;
+  return text.trim() ? <TextBox text={text} /> : <p>В этой версии нет текста</p>;
 }
