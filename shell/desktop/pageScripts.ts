@@ -59,7 +59,7 @@ export const siteScript = (menus: (MenuEntry | null)[]) => ({
   worldName: SHELL_WORLD,
 });
 
-/** For each of their frames, also one that is there already. */
+/** For every frame of somebody else's page, also one that is there already. */
 export const FRAME_SCRIPT = { source: `(${keepFrame})();`, worldName: SHELL_WORLD, runImmediately: true };
 
 export const questionScript = (question: SiteQuestion) =>

@@ -151,8 +151,7 @@ function linkIn(text: string) {
 
 /** Whoever sends somebody a link must not choose which servers this computer talks to. */
 function originOf(url: string) {
-  const { server } = linkIn(url);
-  const origin = server && url.trim().startsWith(server) ? server : DEFAULT_BASE_URL;
+  const origin = linkIn(url).server ?? DEFAULT_BASE_URL;
   if (!isValidSavrionBaseUrl(origin)) throw new Error(INVALID_LINK);
   return origin;
 }

@@ -73,12 +73,13 @@ export class LostGroups {
         const copy = copyOfGroup(uri, group);
         const copyBegunAt = (await findBeginning(copy)) ?? begunAt;
         if (copyBegunAt === begunAt) continue;
-        // The present database took the place of a later one: the user has put it back. A date yet to come tells nothing.
-        if (copyBegunAt > begunAt && copyBegunAt < new Date().toISOString()) sought.delete(group);
+        // The present database took the place of a later one. A date yet to come tells nothing.
+        const wasPutBack = copyBegunAt > begunAt && copyBegunAt < new Date().toISOString();
         // Data that are older than the connection, and were saved since the present ones began, come from another computer
         // that keeps its backups here, too, or from a clock that was ahead before the group was forgotten.
-        else if (date > begunAt && copyBegunAt < connectedAt) continue;
-        else if (await this.#folder.isWorthRestoring(copy)) groups.push(group);
+        const isForeign = date > begunAt && copyBegunAt < connectedAt;
+        if (wasPutBack) sought.delete(group);
+        else if (!isForeign && (await this.#folder.isWorthRestoring(copy))) groups.push(group);
       }
       for (const group of groups) sought.delete(group);
       if (groups.length > 0) {
