@@ -60,7 +60,7 @@ test("a click on a card opens the right page of the right group, wherever the wi
   const hand = (...action: string[]) => app.display?.hand(...action);
 
   for (const group of ["sales", "logistika"]) {
-    hand("search", "--name", "Korvan", "windowminimize");
+    await expect.poll(() => hand("search", "--name", "Korvan", "windowminimize")).toBe("");
     service.push.notify(
       { group, category: "documents", documentId: 1, message: "Документ обработан" },
       `Договор ${group}`,

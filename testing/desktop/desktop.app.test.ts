@@ -225,10 +225,10 @@ test("the desktop knows every window by one name", async () => {
   await app.waitForWindow(() => app.main(({ open }) => void open()));
   const windowsOf = (kind: string, name: string) =>
     hand("search", "--onlyvisible", kind, `^${name}$`)?.split("\n");
-  expect(windowsOf("--class", WINDOW_CLASS)).toHaveLength(2);
+  await expect.poll(() => windowsOf("--class", WINDOW_CLASS), POLL).toHaveLength(2);
   // What the browser makes of the first address is all but the ends of the name that windows have under Wayland.
   const [, name = ""] = /^chrome-_(.+)-Default$/.exec(WAYLAND_APP_ID) ?? [];
-  expect(windowsOf("--classname", name)).toHaveLength(2);
+  await expect.poll(() => windowsOf("--classname", name), POLL).toHaveLength(2);
 });
 
 test("a page can refuse to let the application quit", async () => {

@@ -215,7 +215,9 @@ test("the user has all the time for a dialog, and a page that waits for a silent
     hand("key", "Escape");
     return app.main(() => site.page.run("document.body.className").catch(() => "waits"));
   };
-  hand("search", "--name", "^Печать$", "windowactivate", "--sync");
+  // Fails while another window closes.
+  const showIt = () => hand("search", "--name", "^Печать$", "windowactivate", "--sync");
+  await expect.poll(showIt, POLL).toBe("");
   for (const name of ["printed", "patient"]) {
     await app.main(new Function("", `site = ${name}`) as () => void);
     await expect.poll(cancelAndLook, POLL).toBe("finished");
