@@ -98,9 +98,25 @@ test("a download that ends late closes no form that was opened since", async () 
 
 test("a long text is copied as it stands in the file", async () => {
   const lines = Array.from({ length: 900 }, (_, number) => "слово ".repeat(number % 40));
-  const text = `Начало${lines.join("\n")}\n${"слово ".repeat(9000)}Конец`;
+  const columns = `Плитка${"\u00a0".repeat(9)}1${"\u00a0".repeat(9)}84\u00a0500,00`;
+  const text = `Начало${lines.join("\n")}\n${columns}\n${"слово ".repeat(9000)}Конец`;
   const page = await openDocument({ "docs.textContent": { data: { text } } });
   await button(page, "Показать").click();
   await page.locator(".text-box").selectText();
   expect(await page.evaluate(() => String(getSelection()))).toBe(text);
+});
+
+test("the scrollbar of a long text leads where it is dragged to", async () => {
+  const text = Array.from({ length: 4000 }, (_, number) => `${number}. Плитка «Волна» 20 × 30, 84 500,00`);
+  const page = await openDocument({ "docs.textContent": { data: { text: text.join("\n") } } });
+  await button(page, "Показать").click();
+  const box = page.locator(".text-box");
+  // A text that grows on its way moves away from the hand.
+  const length = () => box.evaluate(({ scrollHeight }) => scrollHeight);
+  const before = await length();
+  await box.evaluate((element) => element.scrollTo(0, element.scrollHeight / 2));
+  await page.evaluate(
+    () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
+  );
+  expect(await length()).toBe(before);
 });

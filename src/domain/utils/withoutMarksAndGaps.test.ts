@@ -10,6 +10,10 @@ test.each(["\u2800\u200b", " \u200e\u2060", "\u00a0\t", "\u00a0\u00a0\u00a0\r\n"
   },
 );
 
+test("columns that a gap holds apart stay apart", () => {
+  expect(withoutMarksAndGaps(`1${"\u00a0".repeat(12)}84 500,00`)).toBe("1\u00a0\u00a0\u00a084 500,00");
+});
+
 test("ordinary texts stay as they are", () => {
   const text = "1\u00a0000\u00a0000 руб. 👩‍❤️‍👨 пере\u00adнос\n\n\u00a0\u00a0\u00a0Абзац\r\r\r\r  код";
   expect(withoutMarksAndGaps(text)).toBe(text);
