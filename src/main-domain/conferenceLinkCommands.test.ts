@@ -60,7 +60,9 @@ test("a link that names a connected group is shown to that one only", async () =
   for (const text of [url, `Приходите: ${url}`, wrapped, `korvan.example/g/Logistika/${path}`]) {
     expect(await askedFor(text)).toEqual({ viaGroup: "logistika", isGuest: false, asked: ["logistika"] });
   }
-  expect(await dispatch("conf.linkInfo", { url: wrapped })).toMatchObject({ browserUrl: null });
+  for (const foreign of [wrapped, `${service.origin}@evil.example/?to=${url}`]) {
+    expect(await dispatch("conf.linkInfo", { url: foreign })).toMatchObject({ browserUrl: null });
+  }
 
   // Any server could take part under the name.
   await groupCredentials.update("logistika", { base_url: "https://elsewhere.example" });

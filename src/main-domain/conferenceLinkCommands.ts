@@ -54,7 +54,7 @@ export async function confLinkInfo({ url }: { url: string }): Promise<Conference
   const { kind, hash, group = null, server } = invitation;
   const text = url.trim();
   // An address around the invitation can lead anywhere.
-  const link = { kind, hash, group, browserUrl: server && text.startsWith(server) ? text : null };
+  const link = { kind, hash, group, browserUrl: server && text.startsWith(`${server}/g/`) ? text : null };
 
   if (await savrionClient.hasGroupContext()) {
     const groups = await findGroupsOf(invitation);
