@@ -516,7 +516,8 @@ test("a question stands once, whether it was lost on its way or only nobody hear
   // The first question comes without a session, and is not stored.
   for (const question of [QUESTION, "И с кем он?", "А кто везёт?"]) {
     group.scripts.push(ROADS.streamed as Script);
-    service.switches.push({ match: "/messages", times: 1, fault: "drop-in-header" });
+    // As on a real line, the server gets it some time after it was asked.
+    service.switches.push({ match: "/messages", times: 1, delayMs: 20, fault: "drop-in-header" });
     if (question === "А кто везёт?") service.switches.push({ match: "/dialogs/", times: 1, delayMs: 300 });
     const sending = send(question);
     await expect.poll(rowsOnServer).toContain(question);
@@ -528,6 +529,20 @@ test("a question stands once, whether it was lost on its way or only nobody hear
   const expected = [QUESTION, ANSWER, "И с кем он?", ANSWER, "А кто везёт?", ANSWER];
   expect(rowsOnServer()).toEqual(expected);
   expect(await rowsHere()).toEqual(expected);
+});
+
+test("a question that was lost on its way is sent again, though the same was asked and answered elsewhere", async () => {
+  const { startDialog, service, client } = await startAssistant();
+  const { group, dialog, send, kinds, rowsOnServer } = await startDialog();
+  // Without a session nothing is lost: it is not sent.
+  await client.getProfile();
+  addMessage(group, dialog, { role: "user", content: QUESTION });
+  addMessage(group, dialog, { role: "assistant", content: STOCK });
+  group.scripts.push(ROADS.streamed as Script);
+  service.switches.push({ match: "/messages", times: 1, status: 503, fault: "drop-in-header" });
+  await send();
+  await expect.poll(kinds).toContain("done");
+  expect(rowsOnServer()).toEqual([QUESTION, STOCK, QUESTION, ANSWER]);
 });
 
 test("a question that does not reach the server is given back, and asked again it stands here once", async () => {

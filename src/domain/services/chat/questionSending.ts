@@ -178,9 +178,12 @@ export function questionSending(
   async function findPosted(answer: Answer) {
     const { dialogServerId, question, questionRowId, formerRowId } = answer;
     const { messages: stored = [] } = await client.getDialog(dialogServerId);
-    const last = stored.findLast(({ role }) => role === "user");
+    const place = stored.findLastIndex(({ role }) => role === "user");
+    const last = stored[place];
     if (last?.content.trim() !== question) return null;
-    const mayBeAnswered = formerRowId !== null && !givenBack.has(keyOf(answer, formerRowId));
+    const wasWorkedAt = formerRowId !== null && !givenBack.has(keyOf(answer, formerRowId));
+    // What stands behind it belongs to the question before it only when that has no answer yet.
+    const mayBeAnswered = wasWorkedAt || stored[place - 1]?.role !== "user";
     if (mayBeAnswered && last !== stored.at(-1)) return null;
     const row = await messages.getByServerId(last.id);
     // Somebody may have opened the dialog meanwhile, which has named the row of this question. One that was asked elsewhere
