@@ -75,12 +75,12 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
       {error && <ErrorLine>{error}</ErrorLine>}
       <div ref={desk}>
         <PageSheets
-          sheets={pages.map(({ key, kind, name, rotation = 0 }) => ({
+          sheets={pages.map(({ key, path, kind, name, rotation = 0 }) => ({
             key,
             name,
             rotation,
             picture: thumbs.get(key) ?? null,
-            failure: failures.get(key),
+            failure: failures.get(path),
             icon: kind === "pdf" ? "fileText" : "image",
           }))}
           disabled={busy}

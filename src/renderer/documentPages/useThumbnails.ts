@@ -3,12 +3,13 @@ import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { type PagePictures, THUMB_WIDTH } from "./createPagePictures.ts";
 import type { DeskPage } from "./pageList.ts";
 
-/** By the key of the page. */
 type Texts = ReadonlyMap<string, string>;
 
 /** The small pictures of the pages, and why others have none. They are drawn one after another, in the order of the list. */
 export function useThumbnails(pages: DeskPage[], pictures: PagePictures) {
+  /** By the key of the page. */
   const [thumbs, setThumbs] = useState<Texts>(new Map());
+  /** By the path of the file: each change draws all sheets anew, and it can have thousands. */
   const [failures, setFailures] = useState<Texts>(new Map());
   useEffect(() => {
     let isOver = false;
@@ -18,7 +19,7 @@ export function useThumbnails(pages: DeskPage[], pictures: PagePictures) {
           const picture = await pictures.mergePageImage(page, THUMB_WIDTH);
           if (picture) setThumbs(withText(page.key, picture));
         } catch (error) {
-          setFailures(withText(page.key, errorMessage(error)));
+          setFailures(withText(page.path, errorMessage(error)));
         }
         if (isOver) return;
       }
