@@ -6,9 +6,14 @@ const ROMANS = ["", "X", "XX"].flatMap((tens) => UNITS.map((units) => tens + uni
 
 /** «4-го» */
 const SUFFIX = "(?:-(?:го|му|[йм])(?!\\p{L}))?";
-/** Words behind a quantity, not behind a place in a row: mostly the genitive plural. */
-const QUANTITY =
-  /(?:[оеё]в|(?<!юбил)ей|[ео]к|иц|^(?:лет|раз|штук|тонн|секунд|минут|недель|тысяч|рабочих|календарных|евро|руб|тыс|млн|млрд|чел|шт|дн))\.?$/;
+/** Beginnings of nouns that end like «строк», but mostly stand behind a place in a row. */
+const PLACES = "куб|пот|ур|участ|бл|спис|ср|поряд|отрез";
+/** Words behind a quantity, not behind a place in a row: mostly the genitive plural. A name begins with a capital letter. */
+const QUANTITY = new RegExp(
+  `^(?!\\p{Lu})(?:.*(?:[оеё]в|(?<!юбил)ей|(?<!^(?:${PLACES}))[ео]к|иц)|` +
+    "лет|раз|штук|тонн|секунд|минут|недель|тысяч|рабочих|календарных|евро|руб|тыс|млн|млрд|чел|шт|дн)\\.?$",
+  "u",
+);
 /** «I и II», with the Russian words around them. */
 const ROMAN = new RegExp(
   "(?<=(\\p{Script=Cyrillic}{3}\\s)?)(?<![\\p{L}\\d/+]|[\\dA-Za-z+]\\s|[a-z]-)" +
