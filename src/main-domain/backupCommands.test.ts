@@ -193,14 +193,29 @@ test("a group whose data were lost is told of at the next start, and put back al
   await expect(domain.backupsRestore({ uri: backup?.uri, only: ["unused"] })).rejects.toThrow("данных нет");
 });
 
+const beginIn = (year: number) => async (_: Domain, uri: string) => {
+  const copy = new DatabaseSync(groupCopy(uri));
+  copy.exec(`UPDATE schema_version SET applied_at = '${year}-01-01T00:00:00.000Z'`);
+  copy.close();
+};
+
 test.each([
   { when: "at each start", happens: async () => {}, isTold: true },
   {
     when: "also when they were begun by a clock that was ahead",
-    async happens(_: Domain, uri: string) {
-      const copy = new DatabaseSync(groupCopy(uri));
-      copy.exec("UPDATE schema_version SET applied_at = '2100-01-01T00:00:00.000Z'");
-      copy.close();
+    happens: beginIn(2100),
+    isTold: true,
+  },
+  {
+    when: "also when they are older than the connection, which was lost before them",
+    happens: beginIn(2020),
+    isTold: true,
+  },
+  {
+    when: "also when another group can't be looked at",
+    async happens(domain: Domain, _: string, profile: string) {
+      await domain.groupCredentials.upsert("another", {});
+      mkdirSync(join(sharedFile(profile), "..", "qel_another.db"));
     },
     isTold: true,
   },
@@ -289,11 +304,17 @@ test.each([
   },
   {
     what: "a group that vanished after the clock was ahead",
-    daysAhead: 30,
+    daysAhead: [30],
     lose: async (profile: string) => loseGroup(profile),
     isKept: true,
   },
-  { what: "a clock that was ahead", daysAhead: 30, lose: async () => {}, isKept: false },
+  {
+    what: "a group that vanished once the clock was put right",
+    daysAhead: [30, 0],
+    lose: async (profile: string) => loseGroup(profile),
+    isKept: true,
+  },
+  { what: "a clock that was ahead", daysAhead: [30], lose: async () => {}, isKept: false },
   {
     what: "a wiped profile",
     lose: async (profile: string) => rmSync(join(profile, "data"), { recursive: true }),
@@ -304,21 +325,27 @@ test.each([
     lose: async (profile: string) => (await startDomain(profile)).groupManager.removeConnection("my_group_1"),
     isKept: false,
   },
-])("days of later backups leave the last data of $what: $isKept", async ({ daysAhead = 0, lose, isKept }) => {
-  onTestFinished(() => void vi.useRealTimers());
-  const { profile } = await createProfileWithBackup();
-  const before = await startDomain(profile);
-  await before.groupCredentials.upsert("unused", {});
-  vi.setSystemTime(Date.now() + daysAhead * DAY_MS);
-  const { uri } = await before.backups.createDailyBackup();
-  vi.useRealTimers();
-  await lose(profile);
+])(
+  "days of later backups leave the last data of $what: $isKept",
+  async ({ daysAhead = [0], lose, isKept }) => {
+    onTestFinished(() => void vi.useRealTimers());
+    const { profile } = await createProfileWithBackup();
+    const before = await startDomain(profile);
+    await before.groupCredentials.upsert("unused", {});
+    let uri = "";
+    for (const days of daysAhead) {
+      vi.setSystemTime(Date.now() + days * DAY_MS);
+      ({ uri } = await before.backups.createDailyBackup());
+      vi.useRealTimers();
+    }
+    await lose(profile);
 
-  const domain = await startDomain(profile);
-  for (let day = 0; day < 4; day++) await domain.backups.createDailyBackup();
-  const left = (await domain.backupsList()).items.map((item) => item.uri);
-  expect(left.includes(uri)).toBe(isKept);
-});
+    const domain = await startDomain(profile);
+    for (let day = 0; day < 4; day++) await domain.backups.createDailyBackup();
+    const left = (await domain.backupsList()).items.map((item) => item.uri);
+    expect(left.includes(uri)).toBe(isKept);
+  },
+);
 
 test("while an installed update keeps everybody from checking copies, only those made since are cleared away", async () => {
   const { profile } = await createProfileWithBackup();

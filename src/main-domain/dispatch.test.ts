@@ -242,6 +242,11 @@ test.each([
       ),
   },
   {
+    what: "a file that waits for its upload",
+    work: ({ uploads }: Commands) =>
+      uploads.enqueue({ uuid: "u-70", title: "Акции", pdfFilename: "1.pdf", pdfCacheUri: "/1.pdf" }),
+  },
+  {
     what: "pages that wait to be put together",
     work: ({ dispatch }: Commands) =>
       dispatch("docs.saveMergeDraft", { group: "logistika", draft: { items: [scannedPage] } }),
