@@ -199,6 +199,9 @@ test("the user has all the time for a dialog, and a page that waits for a silent
     for (let i = 0; i < 1e7; i++) Math.sin(i);
     document.body.className = "finished";
   }, 500);`);
+  // A dialog that comes while another window opens can only be answered with the mouse.
+  const isAsking = () => app.main(() => site.page.run("0").catch(() => "asks"));
+  await expect.poll(isAsking, POLL).toBe("asks");
   await app.main(() => void Object.assign(globalThis, { patient: site }));
   await open(`setTimeout(() => {
     const request = new XMLHttpRequest();
