@@ -63,8 +63,11 @@ async function joinFrom({ group, page }: { group: string; page: Page }) {
   expect(await page.evaluate(open, [url, group])).toEqual({ ok: true });
   const room = await vi.waitFor(
     async () => {
-      const [profile = ""] = readdirSync(profiles());
-      const port = readFileSync(join(profiles(), profile, "DevToolsActivePort"), "utf8").split("\n")[0];
+      const files = readdirSync(profiles()).map((name) => join(profiles(), name, "DevToolsActivePort"));
+      // The last helper of a browser that has ended can leave an empty profile beside that of the next one.
+      const file = files.find((path) => existsSync(path));
+      if (!file) throw new Error("The browser has not started");
+      const port = readFileSync(file, "utf8").split("\n")[0];
       const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
       browsers.push(browser);
       const [context] = browser.contexts();
