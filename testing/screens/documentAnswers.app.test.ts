@@ -96,11 +96,11 @@ test("a download that ends late closes no form that was opened since", async () 
   expect(await page.getByRole("dialog", { name: "Фрагменты документа" }).count()).toBe(1);
 });
 
-test("a long text is copied as it stands in the file", async () => {
+test("a long text is copied as it stands in the file, but for marks that turn letters around", async () => {
   const lines = Array.from({ length: 900 }, (_, number) => "слово ".repeat(number % 40));
   const columns = `Плитка${"\u00a0".repeat(9)}1${"\u00a0".repeat(9)}84\u00a0500,00`;
   const text = `Начало${lines.join("\n")}\n${columns}\n${"слово ".repeat(9000)}Конец`;
-  const page = await openDocument({ "docs.textContent": { data: { text } } });
+  const page = await openDocument({ "docs.textContent": { data: { text: `\u202e${text}` } } });
   await button(page, "Показать").click();
   await page.locator(".text-box").selectText();
   expect(await page.evaluate(() => String(getSelection()))).toBe(text);

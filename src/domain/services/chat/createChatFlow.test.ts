@@ -532,10 +532,8 @@ test("a question stands once, whether it was lost on its way or only nobody hear
 });
 
 test("a question that was lost on its way is sent again, though the same was asked and answered elsewhere", async () => {
-  const { startDialog, service, client } = await startAssistant();
+  const { startDialog, service } = await startAssistant();
   const { group, dialog, send, kinds, rowsOnServer } = await startDialog();
-  // Without a session nothing is lost: it is not sent.
-  await client.getProfile();
   addMessage(group, dialog, { role: "user", content: QUESTION });
   addMessage(group, dialog, { role: "assistant", content: STOCK });
   group.scripts.push(ROADS.streamed as Script);
