@@ -37,6 +37,8 @@ export class ShellSitePage implements SitePage {
   #hasServed = false;
   /** Our question lies over the page. */
   #isAsking = false;
+  /** How the server has answered the last request for the page: it may be too busy to say so itself. */
+  #status = 0;
 
   constructor(window: ShellWindow<ShellSitePage>, opening: Promise<BrowserTab>, services: SiteServices) {
     this.#window = window;
@@ -54,15 +56,14 @@ export class ShellSitePage implements SitePage {
 
   async load(url: string) {
     const tab = await this.opened;
+    this.#status = 0;
     try {
       await navigate(tab, url);
     } catch (error) {
       if (!GOES_ON.test((error as Error).message)) throw error;
       return;
     }
-    // A page that is too busy to say has come.
-    const status = Number(await within(ANSWER_LIMIT_MS, statusOf(tab), SILENCE).catch(() => 0));
-    if (status >= 500) throw new Error(`The server answers with ${status}`);
+    if (this.#status >= 500) throw new Error(`The server answers with ${this.#status}`);
   }
 
   async run(script: string, { limitMs = ANSWER_LIMIT_MS } = {}) {
@@ -121,7 +122,10 @@ export class ShellSitePage implements SitePage {
     session.post("Runtime.addBinding", { name: PAGE_BINDING, executionContextName: SHELL_WORLD });
     logIntoProxy(session);
     session.post("Fetch.enable", {
-      patterns: [{ urlPattern: "*", resourceType: "Document" }],
+      patterns: [
+        { urlPattern: "*", resourceType: "Document" },
+        { urlPattern: "*", resourceType: "Document", requestStage: "Response" },
+      ],
       handleAuthRequests: true,
     });
     session.post("Page.addScriptToEvaluateOnNewDocument", siteScript(this.#services.menuBar().entries));
@@ -185,8 +189,10 @@ export class ShellSitePage implements SitePage {
   }
 
   #answerRequest({ session, targetId }: BrowserTab, paused: EventParams<"Fetch.requestPaused">) {
-    const { requestId, request, frameId, redirectedRequestId } = paused;
-    if (frameId !== targetId || redirectedRequestId || this.#permitsGoingTo(request.url))
+    const { requestId, request, frameId, redirectedRequestId, responseStatusCode } = paused;
+    if (frameId === targetId && responseStatusCode) this.#status = responseStatusCode;
+    const isAnswered = responseStatusCode || paused.responseErrorReason;
+    if (isAnswered || frameId !== targetId || redirectedRequestId || this.#permitsGoingTo(request.url))
       session.post("Fetch.continueRequest", { requestId });
     else session.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
   }
@@ -214,12 +220,6 @@ function refuseDialog(session: DevToolsSession) {
 async function shellWorldOf({ session, targetId }: BrowserTab) {
   const world = { frameId: targetId, worldName: SHELL_WORLD };
   return (await session.call("Page.createIsolatedWorld", world)).executionContextId;
-}
-
-/** How the server has answered the request for the page. */
-async function statusOf(tab: BrowserTab) {
-  const expression = 'performance.getEntriesByType("navigation")[0]?.responseStatus';
-  return evaluate(tab.session, expression, await shellWorldOf(tab));
 }
 
 /**

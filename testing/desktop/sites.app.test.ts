@@ -34,7 +34,8 @@ beforeEach(async () => {
     if (request.url === "/broken") response.statusCode = 502;
     if (request.url === "/login") response.writeHead(401, { "WWW-Authenticate": "Basic" });
     if (request.url === "/file") response.setHeader("Content-Disposition", "attachment");
-    response.end(SITE);
+    // Such a page may be too busy to be asked.
+    response.end(request.url === "/broken" ? "<script>while (performance.now() < 3000);</script>" : SITE);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   siteAddress = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
