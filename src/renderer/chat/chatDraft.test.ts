@@ -55,6 +55,20 @@ test("a text belongs to its field while that is open, then to the next one of it
   expect(Object.keys(stored)).toEqual([]);
 });
 
+test("a text that was left behind is found also when the browser is too busy to tell at once that it is free", async () => {
+  const { createDraftPlace } = await openPage();
+  createDraftPlace("sales", "d1").keep("chat-draft", "Срок?");
+  const request = navigator.locks.request.bind(navigator.locks);
+  vi.spyOn(navigator.locks, "request").mockImplementation(async (name, options, whenTold) => {
+    await sleep(400);
+    options.signal?.throwIfAborted();
+    return request(name, options, whenTold);
+  });
+  const found: string[] = [];
+  await createDraftPlace("sales", "d1").takeLeft("chat-draft", (text) => found.push(text) > 0);
+  expect(found).toEqual(["Срок?"]);
+});
+
 const row = (content: string, uuid: string | null) =>
   ({ role: "user", content, uuid }) as OpenedDialog["messages"][number];
 

@@ -44,11 +44,13 @@ export function createDraftPlace(group: string, field: string) {
       const isFromHere = (key: string) => key.includes(`:${WINDOW}:`);
       const keys = findGroupKeys(kind, group, field);
       const offer = async (key: string) => {
-        const signal = AbortSignal.timeout(CLOSING_MS);
-        await navigator.locks.request(key.replace(kind, "chat-draft"), { signal }, () => {
-          const text = readLocalValue(key);
-          if (text && take(text)) removeLocalValue(key);
-        });
+        const ask = (options: LockOptions) =>
+          navigator.locks.request(key.replace(kind, "chat-draft"), options, (lock) => {
+            const text = lock && readLocalValue(key);
+            if (text && take(text)) removeLocalValue(key);
+          });
+        // A busy browser may tell only after the wait that nobody has locked it.
+        await ask({ signal: AbortSignal.timeout(CLOSING_MS) }).catch(() => ask({ ifAvailable: true }));
       };
       // Those whose fields stay open are refused.
       await Promise.allSettled(
