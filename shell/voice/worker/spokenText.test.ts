@@ -158,9 +158,10 @@ test.each([
 
 test("a long text takes no longer than its length tells", () => {
   for (const piece of ["\n", "\u2028", " ", "[а](", "*", "[", "101 ", "+1 ", "I, ", "5 мая, "]) {
-    const startedAt = performance.now();
+    // What other programs do meanwhile doesn't count.
+    const before = process.threadCpuUsage();
     sanitizeTtsText(`а ${piece.repeat(50_000)}я`);
-    expect(performance.now() - startedAt, piece).toBeLessThan(1000);
+    expect(process.threadCpuUsage(before).user / 1000, piece).toBeLessThan(1000);
   }
 });
 
