@@ -9,6 +9,8 @@ const EURO: Forms = ["евро", "евро", "евро"];
 const KOPECK: Forms = ["копейка", "копейки", "копеек"];
 const CENT: Forms = ["цент", "цента", "центов"];
 const PERCENT: Forms = ["процент", "процента", "процентов"];
+const SQUARE_METRE: Forms = ["квадратный метр", "квадратных метра", "квадратных метров"];
+const CUBIC_METRE: Forms = ["кубический метр", "кубических метра", "кубических метров"];
 const THOUSAND: Forms = ["тысяча", "тысячи", "тысяч"];
 const MILLION: Forms = ["миллион", "миллиона", "миллионов"];
 const BILLION: Forms = ["миллиард", "миллиарда", "миллиардов"];
@@ -34,6 +36,8 @@ const ABBREVIATIONS = new Map([
   ["€", EURO],
   ["руб", RUBLE],
   ["%", PERCENT],
+  ["м²", SQUARE_METRE],
+  ["м³", CUBIC_METRE],
   ["тыс", THOUSAND],
   ["млн", MILLION],
   ["млрд", BILLION],
@@ -43,10 +47,12 @@ const SCALE = "(?:тыс|млн|млрд)(?!\\p{L})";
 const IS_COUNTED = `(?<=(?:\\d|${SCALE}\\.?)\\s?)`;
 /** With its full stop, unless a sentence ends there. */
 const ABBREVIATION = new RegExp(
-  `(?<!\\s)\\s*([₽€%]|${IS_COUNTED}\\$|(?<!\\p{L})(?:руб|тыс|млн|млрд)(?!\\p{L}))` +
+  `(?<!\\s)\\s*([₽€%]|${IS_COUNTED}(?:\\$|м[²³])|(?<!\\p{L})(?:руб|тыс|млн|млрд)(?!\\p{L}))` +
     "(?:\\.(?=[,;)/]|\\s[а-яё₽€$(+—–]))?",
   "gu",
 );
+/** «кв. м», «куб.м» */
+const METRE = new RegExp(`${IS_COUNTED}(кв|куб)\\.?\\s?м(?!\\p{L})`, "gu");
 const AMOUNT = `\\d+(?:${BLANK}\\d{3})*(?!\\d)(?:[.,]\\d+)?`;
 /** The engines would read the signs of «$A$1» and «(B$2» as money. */
 const FIXED_CELL = /(?:\$([A-Z]{1,3})|(?<=[=(:;,/+-])([A-Z]))\$?(?=[\d:;)])/g;
@@ -58,7 +64,7 @@ const MONEY_BEFORE_AMOUNT = new RegExp(
   "gu",
 );
 
-// The engines read neither these signs nor a plus. Numbers behind «чем» need no other case.
+// The engines read neither these signs nor a plus. Numbers behind «чем» and «примерно» need no other case.
 const COMPARISONS = new Map([
   [">", "больше чем"],
   ["<", "меньше чем"],
@@ -66,9 +72,11 @@ const COMPARISONS = new Map([
   [">=", "не меньше чем"],
   ["≤", "не больше чем"],
   ["<=", "не больше чем"],
+  ["≈", "примерно"],
+  ["~", "примерно"],
 ]);
 
-const COUNTED = [RUBLE, DOLLAR, EURO, PERCENT, THOUSAND, MILLION, BILLION];
+const COUNTED = [RUBLE, DOLLAR, EURO, PERCENT, SQUARE_METRE, CUBIC_METRE, THOUSAND, MILLION, BILLION];
 const NOUN = `(?:${COUNTED.flat().join("|")})(?!\\p{L})`;
 const FIGURE = "(?:[\\s()–-]{0,3}\\d)";
 /** With the code of its country; only a sum can be as long, and a bracket or a line behind it begins something else. */
@@ -95,11 +103,18 @@ export function spellNumbers(text: string) {
       .replace(FIXED_CELL, "$1$2")
       .replace(BEFORE_SUM, ", ")
       .replace(MONEY_BEFORE_AMOUNT, "$2 $1")
-      .replace(/(?<![^\s(«])([<>]=?|[≥≤])\s?(?=[-−–+]?\d)/g, (_, sign: string) => `${COMPARISONS.get(sign)} `)
+      .replace(
+        /(?<![^\s(«])([<>]=?|[≥≤≈~])\s?(?=[-−–+]?\d)/g,
+        (_, sign: string) => `${COMPARISONS.get(sign)} `,
+      )
       // A dash has a blank behind it, and a range a number before it.
       .replace(/(?<![^\s(«])(?:−\s?|(?<!\d\s)[-–])(?=\d)/g, "минус ")
       .replace(/(?<!\s)\s*×\s*(?=\d)|(?<=\d)(?<!\b0)\s?[xх]\s?(?=\d)/g, " на ")
       .replace(/\s=\s/g, " равно ")
+      .replace(METRE, (_, kind: string) => (kind === "кв" ? "м²" : "м³"))
+      // «100%-ная»
+      .replace(/\s?%-(?=н[а-яё]{2})/g, "-процент")
+      .replace(/(?<!\d)100-(?=процентн)/g, "сто")
       .replace(ABBREVIATION, (_, sign: string) => ` ${ABBREVIATIONS.get(sign)?.[2]}`)
       .split(TELEPHONE)
       .map((part, index) => (index % 2 ? part : spellSums(part)))
@@ -122,8 +137,8 @@ function spellNumber(written: string, whole: string, point = "", decimals = "", 
   return unit && spoken !== written ? `${spoken} ` : spoken;
 }
 
-function spellAmount(amount: number, decimals: string, noun: string) {
-  const counted = COUNTED.find((forms) => forms.includes(noun));
+function spellAmount(amount: number, decimals: string, written: string) {
+  const counted = COUNTED.find((forms) => forms.includes(written));
   const fraction = Number(decimals);
   if (fraction === 0) return counted ? count(amount, counted) : spellWhole(amount);
   const hundredth = counted && HUNDREDTHS.get(counted);
@@ -131,7 +146,9 @@ function spellAmount(amount: number, decimals: string, noun: string) {
     return `${count(amount, counted)} ${count(Number(decimals.padEnd(2, "0")), hundredth)}`;
   }
   const part = count(fraction, FRACTIONS[decimals.length - 1] ?? WHOLE);
-  return `${count(amount, WHOLE)} ${part} ${counted?.[1] ?? ""}`.trim();
+  // «Два квадратных метра», but «пять десятых квадратного метра»
+  const noun = counted?.[1].replace(/[иы]х /, "ого ") ?? "";
+  return `${count(amount, WHOLE)} ${part} ${noun}`.trim();
 }
 
 function count(amount: number, forms: Forms) {
