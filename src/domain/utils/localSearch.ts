@@ -1,6 +1,6 @@
 /**
- * The rows in whose fields the text stands, in any letter case: the database folds only Latin letters. An empty text
- * finds nothing.
+ * The rows in whose fields the text stands, in any letter case: the database folds only Latin letters. Few people type the
+ * dots of «ё». An empty text finds nothing.
  */
 export function localSearch<Row>(
   rows: readonly Row[],
@@ -8,15 +8,15 @@ export function localSearch<Row>(
   fields: readonly (keyof Row)[],
   limit = 50,
 ): Row[] {
-  const wanted = String(query ?? "")
-    .trim()
-    .toLowerCase();
+  const wanted = fold(String(query ?? "").trim());
   const found: Row[] = [];
   if (!wanted) return found;
   for (const row of rows) {
     if (found.length >= limit) break;
     const texts = fields.map((field) => row[field]).filter((value) => typeof value === "string");
-    if (texts.some((text) => text.toLowerCase().includes(wanted))) found.push(row);
+    if (texts.some((text) => fold(text).includes(wanted))) found.push(row);
   }
   return found;
 }
+
+const fold = (text: string) => text.toLowerCase().replaceAll("ё", "е");
