@@ -293,6 +293,12 @@ test("a conference that was just announced opens as soon as it is known", async 
   expect(await tabs(page)).toEqual(["Видеоконференция"]);
 });
 
+test("the way back from a section in a tab of its own leads to the groups", async () => {
+  const page = await openWindow({ "conf.list": { data: [] } }, popout({ name: "conferences" }, "sales"));
+  await page.getByRole("button", { name: "Назад", exact: true }).click();
+  await page.getByRole("heading", { name: "Ваши группы" }).waitFor();
+});
+
 test("the choice of the system decides the theme only when the user left it to the system", async () => {
   const page = await openWindow({ "theme.get": { data: { theme: "system" } } });
   const theme = () => page.evaluate(() => document.documentElement.dataset.theme);

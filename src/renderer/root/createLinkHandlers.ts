@@ -11,7 +11,7 @@ import { parseConnectLink } from "../lib/parseConnectLink.ts";
 import { addTab, newTab, readHandedTabs, type TabsState } from "../tabs/model.ts";
 import type { Navigation } from "./createNavigation.ts";
 import type { Session } from "./createSession.ts";
-import { changeTabsOf, defaultSection, type WorkspaceStore, windowGroup } from "./workspace.ts";
+import { changeTabsOf, type WorkspaceStore, windowGroup } from "./workspace.ts";
 
 /** What a subscription of the bridge hands over. */
 type Event<Member extends "onConferenceRoomClosed" | "onTabsReturn" | "onTabsAdopt"> = Parameters<
@@ -148,9 +148,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
       const tabs = items
         // A section exists in every group, a document only in its own.
         .filter(({ view }) => isConnected || !payload.group || isWholeSection(view))
-        .map(({ view, title }) =>
-          newTab({ kind: view.name, view, title, sectionFrom: defaultSection(view) }),
-        );
+        .map(({ view, title }) => newTab({ kind: view.name, view, title }));
       const addAll = (state: TabsState) =>
         tabs.reduce((all, tab) => addTab(all, tab, { activate: false }), state);
       workspace.change((old) => changeTabsOf(old, group, addAll));

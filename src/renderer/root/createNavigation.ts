@@ -13,7 +13,7 @@ import {
   showHome,
   type TabsState,
 } from "../tabs/model.ts";
-import { changeTabsOf, defaultSection, type WorkspaceStore, windowGroup } from "./workspace.ts";
+import { changeTabsOf, type WorkspaceStore, windowGroup } from "./workspace.ts";
 
 type Id = number | string;
 type TabOptions = { title?: string; activate?: boolean };
@@ -41,7 +41,7 @@ export function createNavigation(workspace: WorkspaceStore) {
   }
 
   const openViewTab: OpenViewTab = (view, { title = ownTitle(view), activate, sectionFrom } = {}) => {
-    const tab = newTab({ kind: view.name, view, title, sectionFrom: sectionFrom ?? defaultSection(view) });
+    const tab = newTab({ kind: view.name, view, title, sectionFrom });
     changeTabs((state) => addTab(state, tab, { activate }));
   };
 

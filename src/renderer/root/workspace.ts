@@ -73,16 +73,8 @@ export function newWorkspace(popoutView: TabView | null, pinnedGroup: string | n
 }
 
 function oneTab(view: TabView | null): TabsState {
-  const tab =
-    view && view.name !== "hub"
-      ? newTab({ kind: view.name, view, sectionFrom: defaultSection(view) })
-      : newHubTab();
+  const tab = view && view.name !== "hub" ? newTab({ kind: view.name, view }) : newHubTab();
   return { tabs: [tab], activeTabId: tab.id };
-}
-
-/** Where "back" leads from a view that was opened in a tab of its own. */
-export function defaultSection({ name }: TabView) {
-  return name === "document" ? "documents" : name;
 }
 
 /** The group that the window's screens and title are about. */
