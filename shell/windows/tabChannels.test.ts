@@ -18,6 +18,7 @@ function openPopout(group: string | null, frame: Partial<Bounds> = {}) {
 }
 
 beforeEach(() => {
+  vi.stubEnv("WAYLAND_DISPLAY", undefined);
   vi.spyOn(console, "log").mockImplementation(() => {});
   shell = new FakeShell({ folder: temporaryFolder() });
   windows = new WindowRegistry();
@@ -53,6 +54,14 @@ test.each([
   const opened = shell.windows().at(-1) as FakeWindow;
   expect(opened.options).toMatchObject({ x: x - 512, y: y - 16 });
   expect(windows.groupOf(opened.page.id)).toBe("alpha");
+});
+
+test("a tab from a window that can't know where it is gets a window of its own", async () => {
+  vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
+  openPopout("alpha");
+  expect(await dropAt(50, 50)).toEqual({ ok: true, adopted: true });
+  main.frame = { ...main.frame, x: 0, y: 0 };
+  expect(await dropAt(50, 50)).toEqual({ ok: true, adopted: false });
 });
 
 test("a new window follows the link that it was opened for, also after a reload", async () => {
