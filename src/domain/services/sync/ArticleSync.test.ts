@@ -92,3 +92,45 @@ test("a deleted article goes from the server, and a tag taken from it, too", asy
   expect(group.tagLinks).toEqual([]);
   expect(await articles.getPendingTagDeletes()).toEqual([]);
 });
+
+test.each([
+  { status: 403, fate: "stays on the article", left: 1 },
+  { status: 500, fate: "goes next time", left: 0 },
+])(
+  "a tag that the server answers with $status when it is taken away $fate, and no other waits for it",
+  async ({ status, left }) => {
+    const { articles, articleSync, tags, group, service, onServer, here } = await startPulled();
+    const [failing, other] = await tags.getAll();
+    if (!failing?.server_id || !other?.server_id) throw new Error("The sample groups have changed");
+    group.tagLinks = [];
+    linkTags(group, "articles", onServer.id, [failing.server_id, other.server_id]);
+    for (const tag of [failing, other]) {
+      await articles.addTag(here.id, tag.id);
+      await articles.removeTag(here.id, tag.id);
+    }
+    service.switches.push({ match: `/tags/${failing.server_id}`, status, times: 1 });
+    const names = async () => [tagsOf(group, "articles", onServer.id), await articles.getTags(here.id)];
+
+    await articleSync.push();
+    expect(await names()).toMatchObject([[{ name: failing.name }], { length: left }]);
+    await articleSync.push();
+    expect(await names()).toMatchObject([{ length: left }, { length: left }]);
+  },
+);
+
+test("a tag at which the server fails keeps no other from its article", async () => {
+  const { articles, articleSync, tags, group, service, onServer, here } = await startPulled();
+  group.tagLinks = [];
+  const [failing, other] = await tags.getAll();
+  for (const tag of [failing, other]) await articles.addTag(here.id, tag?.id ?? 0);
+  // Together, and the first one alone.
+  service.switches.push({ match: "POST", status: 500, times: 2 });
+  for (const names of [[other?.name], [failing?.name, other?.name]]) {
+    await articleSync.push();
+    expect(
+      tagsOf(group, "articles", onServer.id)
+        .map(({ name }) => name)
+        .toSorted(),
+    ).toEqual(names.toSorted());
+  }
+});

@@ -168,3 +168,16 @@ test("a refused deletion brings the dialog back and holds up nothing", async () 
   ]);
   expect((await titlesHere()).toSorted()).toEqual(group.dialogs.map(({ title }) => title).toSorted());
 });
+
+test("a deletion at which the server fails holds up nothing, and is tried again with the next sync", async () => {
+  const { dialogSync, dialogs, group, service, onServer, here, titlesHere } = await startPulled();
+  await dialogs.softDelete(here.id);
+  await dialogs.create({ title: "Без связи" });
+  service.switches.push({ match: "DELETE", times: 1, status: 500 });
+  for (const isThere of [true, false]) {
+    await dialogSync.push();
+    expect(group.dialogs.includes(onServer)).toBe(isThere);
+    expect(group.dialogs.at(-1)).toMatchObject({ title: "Без связи" });
+    expect(await titlesHere()).not.toContain(here.title);
+  }
+});

@@ -14,6 +14,7 @@ import { isGone } from "./isGone.ts";
 import { logRun, type Rejection, reportRejections } from "./logRun.ts";
 import { type Outcome, pullList, type Transaction } from "./pullList.ts";
 import type { PageRequest } from "./readList.ts";
+import { throwIfGeneral } from "./throwIfGeneral.ts";
 
 type Needs = {
   dialogs: DialogRepository;
@@ -251,9 +252,9 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
         await deleteOnServer(dialog);
         count += 1;
       } catch (error) {
-        if (!isRefusal(error)) throw error;
-        rejected.push({ name: dialog.title || DEFAULT_DIALOG_TITLE, reason: error.message });
-        console.warn(`[DialogSync] delete rejected for dialog ${dialog.id}:`, error.message);
+        await throwIfGeneral(error, client.getDialogs);
+        rejected.push({ name: dialog.title || DEFAULT_DIALOG_TITLE, reason: errorMessage(error) });
+        console.warn(`[DialogSync] delete rejected for dialog ${dialog.id}:`, errorMessage(error));
       }
     }
     return count;
@@ -282,9 +283,9 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
         await dialogs.markSynced(id, created.id, created.uuid);
         count += 1;
       } catch (error) {
-        if (!isRefusal(error)) throw error;
-        rejected.push({ name: title || DEFAULT_DIALOG_TITLE, reason: error.message });
-        console.warn(`[DialogSync] create rejected for dialog ${id}:`, error.message);
+        await throwIfGeneral(error, client.getDialogs);
+        rejected.push({ name: title || DEFAULT_DIALOG_TITLE, reason: errorMessage(error) });
+        console.warn(`[DialogSync] create rejected for dialog ${id}:`, errorMessage(error));
       }
     }
     return count;

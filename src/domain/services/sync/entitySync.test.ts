@@ -269,6 +269,33 @@ test.each([422, 500])(
   },
 );
 
+test.each(KINDS)(
+  "a deletion of %s at which the server fails holds up no other row, and is tried again with each sync",
+  async (kind) => {
+    const { service, goToDay, pull, push, change, remove, titles } = await startPulled(kind);
+    service.switches.push({ match: "DELETE", status: 500, times: 2 });
+    await remove("План");
+    await change("Смета", "Смета моя");
+    await push();
+    const left = ["Отчёт", "Смета моя"];
+    expect(await titles()).toEqual({ here: left, onServer: ["Отчёт", "План", "Смета моя"] });
+
+    goToDay(1);
+    const asked = service.log.length;
+    await change("Отчёт", "Отчёт мой");
+    await push();
+    const isList = (path: string) => path.includes("?");
+    expect(
+      service.log.slice(asked).filter(({ method, path }) => method === "DELETE" || isList(path)),
+    ).toEqual([]);
+    for (const onServer of [3, 2]) {
+      await pull();
+      await push({ isListed: true });
+      expect(await titles()).toMatchObject({ here: { length: 2 }, onServer: { length: onServer } });
+    }
+  },
+);
+
 test.each([
   { sent: "at once", days: 0, left: ["План", "Смета моя"] },
   { sent: "later", days: 1, left: ["Отчёт мой", "План"] },

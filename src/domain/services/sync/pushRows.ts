@@ -1,6 +1,6 @@
 import type { ServerRow, SyncedRow } from "../../repositories/syncedRows.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
 import { isRefusal, ServerError } from "../../utils/serviceErrors.ts";
-import { checkList } from "./checkList.ts";
 import { contentDigest } from "./contentDigest.ts";
 import type { SyncedEntity, SyncNeeds } from "./entitySync.ts";
 import { isGone } from "./isGone.ts";
@@ -8,6 +8,7 @@ import { logRun, type Rejection, reportRejections } from "./logRun.ts";
 import { pushTagLinks } from "./pushTagLinks.ts";
 import type { Refusals } from "./refusals.ts";
 import type { SentRow } from "./storeServerRows.ts";
+import { throwIfGeneral } from "./throwIfGeneral.ts";
 
 type Tools<FromServer> = {
   storeAnswer: (sent: SentRow, answer: FromServer) => Promise<void>;
@@ -51,13 +52,18 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
 
   async function pushDeletes() {
     for (const row of await rows.getPendingDelete()) {
+      if (leftOut.has(row.id)) continue;
       try {
         if (row.server_id !== null) await entity.deleteOnServer(row.server_id, row);
       } catch (error) {
         if (!(await isGone(error, entity.getPage))) {
-          await reject(row.id, error);
-          await rows.restore(row.id);
-          hasRestored = true;
+          await refuse(row, error);
+          if (isRefusal(error)) {
+            await rows.restore(row.id);
+            hasRestored = true;
+          } else {
+            leftOut.add(row.id);
+          }
           continue;
         }
       }
@@ -122,22 +128,15 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
     hasRemoved = true;
   }
 
-  /** The others go on without a row at which the server fails. Throws what would happen to them, too. */
   async function refuse(row: Row, error: unknown) {
-    // Whoever gives the list is not at fault in general.
-    if (error instanceof ServerError) await checkList(entity.getPage);
-    else if (!isRefusal(error)) throw error;
-    await takeNote(row.id, error);
+    await reject(row.id, error);
     refusals.add(row);
   }
 
-  /** Takes note of a refusal, and throws any other failure. */
+  /** Takes note of what concerns this row alone, and throws any other failure. */
   async function reject(id: number, error: unknown) {
-    if (!isRefusal(error)) throw error;
-    await takeNote(id, error);
-  }
-
-  async function takeNote(id: number, { message: reason }: Error) {
+    await throwIfGeneral(error, entity.getPage);
+    const reason = errorMessage(error);
     const row = await rows.getById(id);
     if (row) rejections.set(id, { name: entity.nameOf(row), reason });
     console.warn(`[${logName}] refused:`, reason);

@@ -1,6 +1,6 @@
 import type { EntitySyncMapRepository, MappedType } from "../../repositories/EntitySyncMapRepository.ts";
 import type { TagLink, TagLinks } from "../../repositories/tagLinks.ts";
-import { isNotFound, isRefusal, refusalReason } from "../../utils/serviceErrors.ts";
+import { isNotFound, isRefusal, refusalReason, ServerError } from "../../utils/serviceErrors.ts";
 
 export type TagLinkCalls = {
   links: Pick<
@@ -16,7 +16,7 @@ type Needs = {
   type: MappedType;
   syncMap: EntitySyncMapRepository;
   calls: TagLinkCalls;
-  /** Takes note of a refusal, and throws any other failure. */
+  /** Takes note of what concerns this row alone, and throws any other failure. */
   reject: (ownerId: number, error: unknown) => Promise<void>;
 };
 
@@ -47,7 +47,7 @@ export async function pushTagLinks({ type, syncMap, calls, reject }: Needs) {
         known.map(({ tagServerId }) => tagServerId),
       );
     } catch (error) {
-      if (known.length > 1 && isRefusal(error)) {
+      if (known.length > 1 && (isRefusal(error) || error instanceof ServerError)) {
         // It may be about a single tag, and then the others are not there either.
         for (const one of known) await add(ownerServerId, [one]);
         return;
@@ -68,7 +68,7 @@ export async function pushTagLinks({ type, syncMap, calls, reject }: Needs) {
     } catch (error) {
       if (!isNotFound(error)) {
         await reject(link.ownerId, error);
-        await links.markTagSynced(link);
+        if (isRefusal(error)) await links.markTagSynced(link);
         return;
       }
     }
