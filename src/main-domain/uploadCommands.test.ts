@@ -94,6 +94,8 @@ test("without a connection files wait, and go to the group that they were chosen
   await service.goAway();
   const queued = files.map(({ name }) => ({ name, ok: true, queued: true }));
   expect(await dispatch("docs.uploadFiles", { files })).toEqual(queued);
+  // However often it is tried.
+  for (const _ of files) await expect.poll(domain.pass).toEqual({ done: true });
   await expect.poll(waiting).toEqual([
     ["в.txt", "pending"],
     ["б.txt", "pending"],
@@ -136,7 +138,11 @@ test("files that a killed application has left are sent once; those that are bei
   expect(await waiting()).toEqual([]);
 });
 
-test("a file that the server never answers lets the others go, and fails in the end", async () => {
+test.each([
+  { fate: "that the server never answers", fault: { fault: "silence" }, waitedMs: 120_000 },
+  // Some proxies take a file that is too large for them, and then hang up.
+  { fate: "that is cut off each time", fault: { status: 502, fault: "drop-in-header" }, waitedMs: 0 },
+] as const)("a file $fate lets the others go, and fails in the end", async ({ fault, waitedMs }) => {
   const { titles, service, file, enqueue, pass, waiting } = await startUploads();
   await enqueue(file("a.pdf").path, "Большой");
   await enqueue(file("b.pdf").path, "Малый");
@@ -145,11 +151,11 @@ test("a file that the server never answers lets the others go, and fails in the 
   const isUpload = ({ method, path }: { method: string; path: string }) =>
     method === "POST" && path.endsWith("/api/documents");
   for (const state of ["pending", "pending", "failed"]) {
-    service.switches.push({ match: "POST /g/sales/api/documents", times: 1, fault: "silence" });
+    service.switches.push({ match: "POST /g/sales/api/documents", times: 1, ...fault });
     const asked = service.log.filter(isUpload).length;
     const passing = pass();
     await expect.poll(() => service.log.filter(isUpload).length).toBeGreaterThan(asked);
-    vi.advanceTimersByTime(120_000);
+    vi.advanceTimersByTime(waitedMs);
     await passing;
     expect(titles()).toEqual(["Малый"]);
     expect(await waiting()).toEqual([["Большой", state]]);

@@ -5,7 +5,7 @@ import type {
   UploadRow,
 } from "../../repositories/DocumentUploadRepository.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { NetworkError } from "../../utils/serviceErrors.ts";
+import { isTimeout, NetworkError } from "../../utils/serviceErrors.ts";
 import type { ServiceDocument } from "../client/documents.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { isTitleTaken } from "../client/uploads.ts";
@@ -37,14 +37,15 @@ type Needs = {
 };
 
 const TICK_MS = 60_000;
-const MAX_TIMEOUTS = 3;
+const MAX_UNANSWERED = 3;
+const CUT_OFF = "Соединение обрывается на этом файле — возможно, он слишком большой для вашей сети";
 
 /** Sends the files that wait for a connection. A pass sends those of one group, one after another. */
 export class DesktopUploadQueue {
   readonly #needs: Needs;
   readonly #listeners = new Set<Listener>();
-  /** By the uuid of the row: how often the server has not answered in time. */
-  readonly #timeouts = new Map<string, number>();
+  /** By the uuid of the row: how often no answer has come, though the server could be reached. */
+  readonly #unanswered = new Map<string, number>();
   #isRunning = false;
   #timer: NodeJS.Timeout | null = null;
 
@@ -130,25 +131,25 @@ export class DesktopUploadQueue {
       const document = await this.#send(row);
       const serverDocumentId = document?.id ?? null;
       await uploads.markUploaded(uploadId, serverDocumentId);
-      this.#timeouts.delete(uuid);
+      this.#unanswered.delete(uuid);
       await this.#removeOwnFile(row);
       if (document?.id) await this.#show(document);
       this.#emit({ type: "uploaded", uploadId, serverDocumentId, title });
       return "settled";
     } catch (error) {
-      const hasTimedOut = isTimeout(error);
-      const mayTryAgain = hasTimedOut
-        ? this.#countTimeout(uuid) < MAX_TIMEOUTS
-        : error instanceof NetworkError;
-      if (mayTryAgain) {
+      const hasNoAnswer = error instanceof NetworkError;
+      const isCutOff = hasNoAnswer && !isTimeout(error);
+      const isServerLost = isCutOff && !(await this.#reachesServer());
+      if (isServerLost || (hasNoAnswer && this.#countUnanswered(uuid) < MAX_UNANSWERED)) {
         await uploads.backToPending(uploadId);
         this.#emit({ type: "requeued", uploadId });
-        // One large file on a slow line must not hold up all others.
-        return hasTimedOut ? "settled" : "server-lost";
+        // One file that can't get through must not hold up all others.
+        return isServerLost ? "server-lost" : "settled";
       }
-      this.#timeouts.delete(uuid);
-      await uploads.markFailed(uploadId, errorMessage(error));
-      this.#emit({ type: "failed", uploadId, error: errorMessage(error) });
+      this.#unanswered.delete(uuid);
+      const reason = isCutOff ? CUT_OFF : errorMessage(error);
+      await uploads.markFailed(uploadId, reason);
+      this.#emit({ type: "failed", uploadId, error: reason });
       return "settled";
     }
   }
@@ -185,9 +186,17 @@ export class DesktopUploadQueue {
     await rm(path, { force: true }).catch(() => {});
   }
 
-  #countTimeout(uuid: string) {
-    const count = (this.#timeouts.get(uuid) ?? 0) + 1;
-    this.#timeouts.set(uuid, count);
+  /** A proxy may let everything pass but this one file. */
+  #reachesServer() {
+    return this.#needs.client.listDocuments({ limit: 1 }).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  #countUnanswered(uuid: string) {
+    const count = (this.#unanswered.get(uuid) ?? 0) + 1;
+    this.#unanswered.set(uuid, count);
     return count;
   }
 
@@ -200,8 +209,4 @@ export class DesktopUploadQueue {
       }
     }
   }
-}
-
-function isTimeout(error: unknown) {
-  return error instanceof NetworkError && error.message.startsWith("Request timed out");
 }
