@@ -54,6 +54,17 @@ test("a scan is called what stands on it, another file what the user writes, and
   expect(titles()).toEqual(expect.arrayContaining(["Склад, звонок", expect.stringMatching(/^товарная/i)]));
 }, 120_000);
 
+test("a file that is refused while its screen is loaded anew stays, and says why", async () => {
+  const isUpload = "POST /g/sales/api/documents";
+  const body = '{"detail":"Файл заражён"}';
+  running.service.switches.push({ match: isUpload, times: 1, delayMs: 1000, status: 400, body });
+  await choose([SCAN], "Загрузить файлы");
+  await button(/^Загрузить быстро/).click();
+  await button("Загрузка…").waitFor();
+  await page.keyboard.press("F5");
+  await page.getByRole("dialog").getByText("Файл заражён").waitFor();
+}, 60_000);
+
 test("pages of several files are put in order, kept as a draft, and sent as one document", async () => {
   const sheets = () => page.locator(".page-sheet-caption").allInnerTexts();
   await choose([CONTRACT, await takePhoto()], "Загрузить файлы");

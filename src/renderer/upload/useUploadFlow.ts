@@ -10,11 +10,14 @@ const unfinished = new Map<string | null, UploadFlow>();
 
 /** The upload that a screen offers. `onUploaded` is called whenever files have arrived or wait to be sent. */
 export function useUploadFlow(group: string | null, onUploaded: () => void) {
-  const [flow] = useState(() => unfinished.get(group) ?? createUploadFlow(group));
+  const [flow, setFlow] = useState(() => createUploadFlow(group));
   const state = useSyncExternalStore(flow.subscribe, flow.get);
 
   useEffect(() => {
+    // Not before: a screen that is loaded anew is drawn while the old one is still there.
+    const left = unfinished.get(group);
     unfinished.delete(group);
+    if (left) return setFlow(left);
     flow.loadDraft();
     return () => {
       const { step, isSending } = flow.get();
