@@ -189,4 +189,9 @@ test("a draft goes when its document has arrived, whatever has become of its win
   expect(await load()).not.toBeNull();
   expect(await send(page, page)).toMatchObject({ queued: true });
   expect(await load()).toBeNull();
+
+  // One of its files was gone when the user went on with it.
+  await draftOf({ ...page, path: "/нет.pdf" }, page);
+  expect(await send(page)).toMatchObject({ queued: true });
+  expect(await load()).toBeNull();
 });

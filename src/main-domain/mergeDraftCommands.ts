@@ -2,6 +2,7 @@ import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { WantedPage } from "../domain/services/documents/MergePages.ts";
+import { canBeRead } from "../domain/services/documents/PagePreviews.ts";
 import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { replaceFile } from "../platform/replaceFile.ts";
@@ -50,8 +51,14 @@ export async function docsClearMergeDraft({ group }: OfGroup) {
 /** For pages that have become a document. The draft of another merge, begun in the meantime, stays. */
 export async function removeSentDraft(pages: WantedPage[]) {
   const group = requireWindowGroup();
-  const draft = await docsLoadMergeDraft({ group });
-  if (isDeepStrictEqual(draft?.items.map(placeOf), pages.map(placeOf))) await removeDraft(group);
+  const items = (await docsLoadMergeDraft({ group }))?.items ?? [];
+  const sentPaths = new Set(pages.map(({ path }) => path));
+  const otherPaths = new Set(items.map(({ path }) => path)).difference(sentPaths);
+  const sentItems = items.filter(({ path }) => !otherPaths.has(path));
+  if (!isDeepStrictEqual(sentItems.map(placeOf), pages.map(placeOf))) return;
+  // The draft keeps the pages of a file that is gone, though nobody can send them.
+  const canBeSent = await Promise.all([...otherPaths].map(canBeRead));
+  if (!canBeSent.includes(true)) await removeDraft(group);
 }
 
 const placeOf = ({ path, pageNumber = 1, rotation = 0 }: WantedPage) => [path, pageNumber, rotation];

@@ -147,7 +147,7 @@ export class PagePreviews {
   }
 }
 
-function canBeRead(path: string) {
+export function canBeRead(path: string) {
   return access(path, constants.R_OK).then(
     () => true,
     () => false,
