@@ -1,4 +1,4 @@
-import {
+import fs, {
   chmodSync,
   copyFileSync,
   mkdirSync,
@@ -10,6 +10,7 @@ import {
   utimesSync,
   writeFileSync,
 } from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { setTimeout } from "node:timers/promises";
@@ -580,6 +581,34 @@ test("a group that has not changed since the last daily backup takes up no furth
   await domain.backupsDelete(first);
   await domain.backupsRestore(second);
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
+});
+
+test("a disk that takes neither dates nor rights of files can give back all of a backup", async () => {
+  const { profile } = await createProfileWithBackup();
+  const folder = join(sharedFile(profile), "..");
+  const hourAgo = new Date(Date.now() - 3600_000);
+  for (const name of readdirSync(folder)) utimesSync(join(folder, name), hourAgo, hourAgo);
+  const refusal = Object.assign(new Error("EPERM: operation not permitted"), { code: "EPERM" });
+  const utimes = vi.spyOn(fs.promises, "utimes").mockRejectedValue(refusal);
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    utimes.mockRestore();
+    syncBuiltinESMExports();
+  });
+  const { uri } = await (await startDomain(profile)).backupsCreate();
+  expect(utimes).toHaveBeenCalled();
+
+  rmSync(`${sharedFile(profile)}-wal`, { force: true });
+  writeFileSync(sharedFile(profile), "no database".repeat(1000));
+  const domain = await startDomain(profile);
+  const copy = domain.files.copyAsync.bind(domain.files);
+  vi.spyOn(domain.files, "copyAsync").mockImplementation(async (fromTo) => {
+    if (fromTo.to?.startsWith(backupsFolder(profile))) throw refusal;
+    await copy(fromTo);
+  });
+  const { autoBackupUri, groupsRestored } = await domain.backupsRestore({ uri });
+  expect(groupsRestored).toEqual(["my_group_1"]);
+  expect(readFileSync(autoBackupUri, "utf8")).toBe("no database".repeat(1000));
 });
 
 test("each category keeps its newest whole backups, and a copy of the user's own stays", async () => {

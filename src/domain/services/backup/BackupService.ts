@@ -218,7 +218,8 @@ export class BackupService {
       }
     }
     await this.#copyDatabase(path, to);
-    if (changedAt) await utimes(toPath(to), changedAt, changedAt);
+    // Some disks let only their owner set a date. Without it the next backup copies the group once more.
+    if (changedAt) await utimes(toPath(to), changedAt, changedAt).catch(() => {});
   }
 
   async #writeCredentials(uri: string) {

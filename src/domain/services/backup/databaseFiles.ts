@@ -1,4 +1,5 @@
-import { stat } from "node:fs/promises";
+import { createReadStream } from "node:fs";
+import { stat, writeFile } from "node:fs/promises";
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import { makePrivate } from "../../../platform/makePrivate.ts";
 import { replaceFile } from "../../../platform/replaceFile.ts";
@@ -90,7 +91,11 @@ export async function copyDatabaseFiles(files: FileSystem, { from, to }: { from:
 
 /** The copy of a write-protected file could not be written either. */
 async function copyFile(files: FileSystem, from: string, to: string) {
-  await files.copyAsync({ from, to });
+  await files.copyAsync({ from, to }).catch(async (error) => {
+    // A disk that everybody may write, like that of another system, refuses the rights of a file.
+    if (error.code !== "EPERM") throw error;
+    await writeFile(toPath(to), createReadStream(toPath(from)));
+  });
   makePrivate(toPath(to));
 }
 
