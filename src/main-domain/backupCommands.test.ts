@@ -4,6 +4,7 @@ import fs, {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -609,6 +610,29 @@ test("a disk that takes neither dates nor rights of files can give back all of a
   const { autoBackupUri, groupsRestored } = await domain.backupsRestore({ uri });
   expect(groupsRestored).toEqual(["my_group_1"]);
   expect(readFileSync(autoBackupUri, "utf8")).toBe("no database".repeat(1000));
+});
+
+test("while the user's documents can't be reached, backups go to a folder that can", async () => {
+  const { profile, uri } = await createProfileWithBackup();
+  const documents = join(profile, "Documents");
+  const disk = join(profile, "disk");
+  renameSync(documents, disk);
+  symlinkSync(disk, documents);
+  const domain = await startDomain(profile);
+  renameSync(disk, `${disk} elsewhere`);
+
+  const meanwhile = await domain.backups.createDailyBackup();
+  const { dir, items } = await domain.backupsList();
+  expect(items.map((item) => item.uri)).toEqual([join(dir, meanwhile.fileName)]);
+  await addTag(domain, "my_group_1", "newer");
+  await domain.backupsRestore(meanwhile);
+  expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
+  expect(await domain.backupsDelete(meanwhile)).toEqual({ ok: true });
+
+  renameSync(`${disk} elsewhere`, disk);
+  const later = await domain.backups.createDailyBackup();
+  const listed = (await domain.backupsList()).items.map((item) => item.uri);
+  expect(listed).toEqual(expect.arrayContaining([later.uri, uri]));
 });
 
 test("each category keeps its newest whole backups, and a copy of the user's own stays", async () => {

@@ -35,7 +35,6 @@ export async function backupsList() {
 }
 
 export async function backupsCreate() {
-  await backupFolder.ensureDesktopBackupDir();
   const backup = await backups.createBackup();
   await backups.purgeOldExcept(backup.uri).catch((error) => {
     console.warn("[backups] purge failed (non-fatal):", errorMessage(error));

@@ -1,5 +1,5 @@
-import { join, sep } from "node:path";
-import type { FileSystem } from "../../../platform/FileSystem.ts";
+import { join, resolve, sep } from "node:path";
+import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import type { SecureStore } from "../../../platform/SecureStore.ts";
 import { DEFAULT_GROUP, sanitizeShortName } from "../../db/Database.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
@@ -60,10 +60,19 @@ export class BackupFolder {
     this.#getBackupDirectory = storedText(secureStore, LOCATION_KEY, "BackupService");
   }
 
-  /** Makes the folder among the user's documents and keeps its place, so that every backup goes there. */
+  /**
+   * Makes the folder among the user's documents and keeps its place, so that every backup goes there. While it can't be
+   * reached, since his documents lie on a disk that isn't there, the application's own takes its place.
+   */
   async ensureDesktopBackupDir() {
-    const displayPath = join(this.#documentsFolder(), "Korvan", "Бэкапы");
-    await this.#files.makeDirectoryAsync(displayPath);
+    let displayPath = join(this.#documentsFolder(), "Korvan", "Бэкапы");
+    try {
+      await this.#files.makeDirectoryAsync(displayPath);
+    } catch (error) {
+      console.warn("[backups] The backups go to the application's own folder:", errorMessage(error));
+      displayPath = resolve(toPath(await this.#resolveDefaultBackupsDir()));
+      await this.#files.makeDirectoryAsync(displayPath);
+    }
     await this.#files.makePrivateAsync(displayPath);
     const fileUri = `${displayPath.replaceAll(sep, "/")}/`;
     const isNew = fileUri !== (await this.#getBackupDirectory());
@@ -71,10 +80,7 @@ export class BackupFolder {
     return { displayPath, fileUri };
   }
 
-  /**
-   * The same once per process, before its automatic backup. Without that folder the backup goes to the
-   * application's own; the backup commands try again by themselves.
-   */
+  /** The same once per process, before anybody looks for backups. */
   ensureBackupDirBeforeAutoBackup() {
     this.#firstPreparation ??= this.ensureDesktopBackupDir().then(
       () => {},
@@ -85,8 +91,7 @@ export class BackupFolder {
 
   /** Makes the folder of the next backup. What an interrupted backup left there is removed. */
   async prepare() {
-    const location = (await this.#storedLocation()) ?? (await this.#resolveDefaultBackupsDir());
-    await this.#files.makeDirectoryAsync(location);
+    const { fileUri: location } = await this.ensureDesktopBackupDir();
     const names = await this.#files.readDirectoryAsync(location);
     for (const name of names) {
       const fileName = UNFINISHED_FILE.exec(name)?.[1];
