@@ -81,6 +81,8 @@ test("each damage and loss is told of until the user has read it, and leads to t
     expect.objectContaining({ name: "backups.restore", payload: { uri: items[1]?.uri, only: ["store"] } }),
   );
   await question.getByRole("button", { name: "Отмена" }).click();
+  await page.keyboard.press("Escape");
+  await page.mouse.click(5, 5);
   await backups.getByRole("button", { name: "Закрыть" }).last().click();
   expect(await page.getByRole("dialog").count()).toBe(0);
 });

@@ -99,6 +99,8 @@ function DamageDialog({ damage, onAck }: { damage: Damage; onAck: () => void }) 
         title="Восстановление данных"
         width={620}
         onClose={close}
+        closeOnEscape={false}
+        closeOnBackdrop={false}
         actions={<Button onClick={close}>Закрыть</Button>}
       >
         <BackupsSection
