@@ -330,7 +330,13 @@ export type MenuItem =
 /** A notification in a corner of the screen, in plain text. */
 export type SystemCard = { title: string; body: string; isUrgent: boolean; isSilent: boolean };
 
-export type MessageBox = { title: string; message: string; detail: string };
+export type MessageBox = {
+  title: string;
+  message: string;
+  detail: string;
+  /** The user may be typing as it comes, and the next blank must not press its button. */
+  isUnasked?: boolean;
+};
 
 export type OpenFileOptions = {
   title: string;

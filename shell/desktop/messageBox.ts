@@ -66,7 +66,7 @@ export function showBlockingMessageBox(box: ButtonBox, { hasBrowser }: { hasBrow
   if (!isShown) console.error(`${box.title}. ${box.message} ${box.detail}`);
 }
 
-function messagePage({ title, message, detail, button }: ButtonBox) {
+function messagePage({ title, message, detail, button, isUnasked = false }: ButtonBox) {
   const text = (value: string) => value.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
   return `<!doctype html><html lang="ru"><meta charset="utf-8"><title>${text(title)}</title><style>
     :root { color-scheme: light dark; }
@@ -87,5 +87,5 @@ function messagePage({ title, message, detail, button }: ButtonBox) {
       outline: 2px solid light-dark(#4338ca, #a5b4fc); outline-offset: 2px;
     }
     </style><h1>${text(message)}</h1><p>${text(detail)}</p>
-    <footer><button autofocus>${text(button)}</button></footer></html>`;
+    <footer><button${isUnasked ? "" : " autofocus"}>${text(button)}</button></footer></html>`;
 }

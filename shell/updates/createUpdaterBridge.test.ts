@@ -230,7 +230,7 @@ test("a build that the system has installed waits for a restart, also when the q
     await expect.poll(() => events, { timeout: 30_000 }).toHaveLength(index + 1);
   }
   expect(events).toEqual(["replaced", "replaced"]);
-  expect(question).toHaveBeenCalledOnce();
+  expect(question).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ isUnasked: true }));
   close(false);
   expect(await updater.getState()).toMatchObject({ isReplaced: true });
 

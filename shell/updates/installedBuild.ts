@@ -71,6 +71,7 @@ export function watchForReplacement({ shell, isInConference, onReplaced }: Optio
         message: "Обновление установлено",
         detail: "Пока работает прежняя сборка Korvan. Перезапустите приложение, чтобы перейти на новую.",
         button: "Перезапустить",
+        isUnasked: true,
       });
       if (!isWanted) return;
     } while (!restart().ok);

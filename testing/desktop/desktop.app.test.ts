@@ -182,6 +182,21 @@ test("a message box closes on Enter and gives the focus back", async () => {
   await expect.poll(activeWindow, POLL).toBe("Проба");
 });
 
+test("a message box that comes unasked takes nothing typed for an answer, and closes on Escape", async () => {
+  await app.main(({ shell }) => {
+    const box = { title: "Новость", message: "Проба", detail: "", button: "Перезапустить", isUnasked: true };
+    void shell.showMessageBox(box).then((isPressed) => console.log(`pressed ${isPressed}`));
+  });
+  await expect.poll(activeWindow, POLL).toBe("Новость");
+  await expect
+    .poll(() => {
+      press("x", "space", "Return", "Escape");
+      return app.output();
+    }, POLL)
+    .toContain("pressed");
+  expect(app.output()).toContain("pressed false");
+});
+
 test("a window waits while its user chooses files in another, and can call that off", async () => {
   const text = app.mainPage.locator("textarea");
   await text.focus();
