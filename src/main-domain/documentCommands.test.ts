@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { addDocument } from "../../testing/service/documents.ts";
+import { addDocument, addVersion } from "../../testing/service/documents.ts";
 import { addTag, linkTags } from "../../testing/service/tags.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 
@@ -45,14 +45,25 @@ test("an opened document is as the server has it, and as it is here without the 
   expect(service.log).toHaveLength(asked);
 });
 
-test("a text document without a text gets that of its file, in whichever encoding it is", async () => {
-  const { read, onServer } = await startDocument();
+test("a text document without a text gets that of its newest file, in whichever encoding it is", async () => {
+  const { read, onServer, dispatch, id } = await startDocument();
   onServer.content = " ";
   onServer.updated_at = new Date().toISOString();
   const [version] = onServer.versions;
   // "Смета" in windows-1251.
   if (version) version.bytes = Buffer.from([0xd1, 0xec, 0xe5, 0xf2, 0xe0, 0x0a]);
   expect(await read()).toMatchObject({ content: "Смета", sync_state: "pending_push" });
+
+  const unread = {
+    filename: "смета.md",
+    type: "application/octet-stream",
+    bytes: Buffer.from("Новая смета"),
+  };
+  addVersion(onServer, unread, "user_upload", null);
+  const seen = { title: "Приказ", description: null, content: "Смета" };
+  const saving = dispatch("docs.update", { id, fields: { content: "Смета № 2" }, seen });
+  expect(await saving).toMatchObject({ unseen: { content: "Новая смета" } });
+  expect(await read()).toMatchObject({ content: "Новая смета" });
 });
 
 test("a changed text is saved with its file, or not at all", async () => {

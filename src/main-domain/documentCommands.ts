@@ -82,7 +82,7 @@ async function fillInText(id: number, serverId: number) {
     const { buffer } = await savrionClient.downloadDocumentBuffer(serverId);
     const content = decodeText(buffer).trim();
     // The user may have written one meanwhile.
-    if (content && (await lacksText(id))) await documents.update(id, { content });
+    if (content && (await lacksText(id))) await documents.update(id, { content }, { isDerived: true });
   } catch (error) {
     console.warn("[main-domain] docs.get txt content backfill failed:", errorMessage(error));
   }

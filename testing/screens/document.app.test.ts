@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import type { Document } from "../service/documents.ts";
+import { addVersion, type Document } from "../service/documents.ts";
 import { addEditRound } from "../service/edits.ts";
 import { findAccessFaults } from "../startPages.ts";
 import { startSignedIn } from "../startSignedIn.ts";
@@ -79,6 +79,27 @@ test("the history shows what another window has just saved", async () => {
     await domain("docs.update", { id: row.id, fields: { content: "Новые цены" } });
   }, document.id);
   await page.getByText("После правки текста в файле").waitFor();
+});
+
+test("the form of an open text file has the text of the version that has just come", async () => {
+  const document = await openDocument("Памятка");
+  const readInForm = async () => {
+    await button("Изменить").click();
+    const text = await page.getByLabel("Содержание").inputValue();
+    await button("Отмена").click();
+    return text;
+  };
+  const upload = async (text: string) => {
+    const file = { filename: "памятка.md", type: "application/octet-stream", bytes: Buffer.from(text) };
+    const { file_version } = addVersion(document, file, "after_reupload", null);
+    // A service that doesn't process its documents reads no text in them.
+    document.content = null;
+    await page.evaluate(() => window.desktop.domain("docs.list", { refresh: true }));
+    await page.getByText(`v${file_version}`, { exact: true }).waitFor();
+    await expect.poll(readInForm).toBe(text);
+  };
+  await upload("Вход со двора");
+  await upload("Вход с улицы");
 });
 
 test("a deleted document leaves the screen before a slow server knows of it", async () => {

@@ -100,11 +100,18 @@ export function changedFields(table: string, fields: readonly string[]) {
     set,
 
     /** For a row as it was before, and the date of its change. */
-    async add(db: SQLiteDatabase, row: SyncedRow, names: string[], updated_at: string) {
+    async add(
+      db: SQLiteDatabase,
+      row: SyncedRow,
+      names: string[],
+      { updated_at, isDerived }: { updated_at: string; isDerived: boolean },
+    ) {
       const { takenMs, changes } = await get(db, row);
       const old = new Map<string, unknown>(Object.entries(row));
       for (const name of names) {
-        const replaced = { mark: markOf(old.get(name)), atMs: changedAtMs({ updated_at }) };
+        const replaced = isDerived
+          ? { mark: UNKNOWN, atMs: takenMs }
+          : { mark: markOf(old.get(name)), atMs: changedAtMs({ updated_at }) };
         changes.set(name, [...(changes.get(name) ?? []), replaced]);
       }
       await set(db, { id: row.id, updated_at }, { takenMs, changes });

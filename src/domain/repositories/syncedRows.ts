@@ -177,8 +177,11 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
       return { id, ...values };
     },
 
-    /** Changes what is given, null included. Answers the row as it was, with the new values. */
-    async update(id: number, changes: Partial<Row>): Promise<Row> {
+    /**
+     * Changes what is given, null included. Answers the row as it was, with the new values. What is `isDerived` from the
+     * server's row is no newer than that, and goes when a newer one comes.
+     */
+    async update(id: number, changes: Partial<Row>, { isDerived = false } = {}): Promise<Row> {
       return change(async (db) => {
         const row = await first(db, id);
         if (!row) throw new Error(`${rowName} ${id} not found`);
@@ -190,7 +193,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
         );
         const values: Columns = Object.fromEntries(given);
         const updated_at = laterThan(row);
-        await changed.add(db, row, Object.keys(values), updated_at);
+        await changed.add(db, row, Object.keys(values), { updated_at, isDerived });
         await updateRow(db, table, id, { ...values, updated_at, sync_state: "pending_push" });
         return { ...row, ...values };
       });

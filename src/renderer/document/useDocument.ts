@@ -1,4 +1,4 @@
-import { useCallback, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
 
@@ -18,7 +18,7 @@ export function useDocument(id: number) {
   const askServer = useCallback(async () => {
     const { doc, tags, ...state } = await callDomain("docs.get", { id });
     setKnown({ doc, tags });
-    return state;
+    return { ...state, hasText: Boolean(doc?.content) };
   }, [id]);
   const here = useLiveData(readHere, "docs-updated");
   const server = useLiveData(askServer);
@@ -27,6 +27,12 @@ export function useDocument(id: number) {
   const reload = useCallback(async () => {
     await Promise.all([reloadHere(), reloadServer()]);
   }, [reloadHere, reloadServer]);
+
+  // What was read in a file goes when there may be a newer one, and an open card has to show what that says.
+  const hasLostText = Boolean(server.data?.hasText && known.doc && !known.doc.content);
+  useEffect(() => {
+    if (hasLostText) reloadServer();
+  }, [hasLostText, reloadServer]);
 
   return {
     doc: known.doc,
