@@ -1,5 +1,5 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { basename, dirname, join } from "node:path";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { basename, join } from "node:path";
 import { PDF } from "@libpdf/core";
 import { expect, test, vi } from "vitest";
 import { makePdf } from "../../testing/makePdf.ts";
@@ -45,18 +45,32 @@ test("a saved document bears its title, outside and inside; its versions stay as
   expect(readFileSync(join(desktop.downloadsFolder, version.filename))).toEqual(bytes);
 });
 
-test("an opened copy takes the place of the one before, but never of what the user has changed", async () => {
-  const file = { name: "a.txt", bytes: "Текст", title: "Заметка" };
-  const { dispatch, desktop, serverId } = await startWithDocument(file);
-  const open = async () => (await dispatch("docs.downloadFile", { serverId, mode: "open" })).filename;
+test("each content of a document opens at a path of its own, and what the user changes there stays", async () => {
+  const pdfOf = (pageCount: number) => makePdf(Array.from({ length: pageCount }, () => []));
+  const file = { name: "scan.pdf", bytes: pdfOf(1), title: "Акт" };
+  const { dispatch, desktop, serverId, inSales, savrionClient } = await startWithDocument(file);
+  const open = async () => {
+    const { filename } = await dispatch("docs.downloadFile", { serverId, mode: "open" });
+    const path = desktop.openedFiles.at(-1) ?? "";
+    return { path, filename, pageCount: (await PDF.load(readFileSync(path))).getPageCount() };
+  };
+  const first = await open();
+  expect(first).toMatchObject({ filename: "Акт.pdf", pageCount: 1 });
+  expect(await open()).toEqual(first);
 
-  expect([await open(), await open()]).toEqual(["Заметка.txt", "Заметка.txt"]);
-  const [path = "", samePath] = desktop.openedFiles;
-  expect(samePath).toBe(path);
-  writeFileSync(path, "Правка");
-  expect([await open(), await open()]).toEqual(["Заметка (1).txt", "Заметка (1).txt"]);
-  expect(readFileSync(path, "utf8")).toBe("Правка");
-  expect(readdirSync(dirname(path))).toHaveLength(2);
+  // As a program does that puts a new file in the place of the old one.
+  rmSync(first.path);
+  writeFileSync(first.path, "Правка");
+  const second = await open();
+  expect(second).toMatchObject({ filename: "Акт (1).pdf", pageCount: 1 });
+  expect(await open()).toEqual(second);
+  expect(readFileSync(first.path, "utf8")).toBe("Правка");
+
+  const newer = { name: "scan.pdf", buffer: Buffer.from(pdfOf(2)), mimeType: "application/pdf" };
+  await inSales(() => savrionClient.uploadDocumentFile(serverId, { file: newer }));
+  const third = await open();
+  expect(third).toMatchObject({ filename: "Акт.pdf", pageCount: 2 });
+  expect(third.path).not.toBe(first.path);
 });
 
 test("the system opens documents only", async () => {

@@ -1,6 +1,6 @@
 import { basename, join } from "node:path";
 import { mergeMyDocuments } from "../domain/services/documents/mergeMyDocuments.ts";
-import { writeOpenedCopy } from "../domain/services/documents/writeOpenedCopy.ts";
+import { type OpenedCopy, writeOpenedCopy } from "../domain/services/documents/writeOpenedCopy.ts";
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import {
   sanitizeBaseWithExt,
@@ -48,10 +48,8 @@ export async function docsDownloadFile({ serverId, version, mode }: Download): P
   downloadLog(`start serverId=${serverId} version=${version} mode=${mode}`);
   try {
     if (!serverId) throw new Error("serverId required");
-    const { name, bytes } = await (version
-      ? downloadVersion(serverId, version)
-      : downloadCurrentFile(serverId));
-    const result = await (mode === "open" ? openCopy(name, bytes) : saveToDownloads(name, bytes));
+    const file = await (version ? downloadVersion(serverId, version) : downloadCurrentFile(serverId));
+    const result = await (mode === "open" ? openCopy(file) : saveToDownloads(file.name, file.bytes));
     downloadLog(`ok in ${elapsed()}: ${"savedTo" in result ? result.savedTo : result.filename}`);
     return result;
   } catch (error) {
@@ -81,14 +79,14 @@ async function downloadCurrentFile(serverId: number) {
   const titled = await documentTitleProps.rewriteTitleProperties(buffer, format, title);
   const outcome = titled ? "title-props rewritten" : "title-props: формат не поддерживается";
   downloadLog(`u126 title-name "${name}" (format=${format}, ${outcome})`);
-  return { name, bytes: titled ?? buffer };
+  return { name, bytes: titled ?? buffer, original: buffer };
 }
 
-async function openCopy(name: string, bytes: Uint8Array) {
+async function openCopy(file: OpenedCopy) {
   // Two groups may have documents of one name.
   const group = sanitizeBaseWithExt(currentWindowGroup());
   const folder = join(await privateTemporaryFolder("korvan-docs"), group);
-  const path = await writeOpenedCopy(folder, name, bytes).catch(throwHumanized);
+  const path = await writeOpenedCopy(folder, file).catch(throwHumanized);
   await openWithSystem(path);
   return { opened: true as const, filename: basename(path) };
 }

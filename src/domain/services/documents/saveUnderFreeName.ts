@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { numberedFilename } from "../../utils/documentFilename.ts";
 
 type Options = {
-  /** Called for each name before it is tried; may make room there. */
-  beforeEach?: (path: string) => Promise<unknown>;
+  /** Whether a file that is there already can be taken instead. */
+  willDo?: (path: string) => Promise<boolean | undefined>;
 };
 
 /**
@@ -15,13 +15,12 @@ export async function saveUnderFreeName(
   folder: string,
   name: string,
   bytes: Uint8Array,
-  { beforeEach }: Options = {},
+  { willDo }: Options = {},
 ) {
   await mkdir(folder, { recursive: true });
   for (let number = 0; ; number += 1) {
     const path = join(folder, number === 0 ? name : numberedFilename(name, number));
-    await beforeEach?.(path);
-    if (await createFile(path, bytes)) return path;
+    if ((await willDo?.(path)) || (await createFile(path, bytes))) return path;
   }
 }
 

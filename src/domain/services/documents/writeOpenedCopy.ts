@@ -1,18 +1,26 @@
-import { lstat, rm, utimes } from "node:fs/promises";
+import { createHash } from "node:crypto";
+import { lstat, utimes } from "node:fs/promises";
+import { join } from "node:path";
 import { saveUnderFreeName } from "./saveUnderFreeName.ts";
 
 const MINUTE_MS = 60_000;
 
+export type OpenedCopy = {
+  name: string;
+  bytes: Uint8Array;
+  /** The file as the server has it, where something was written into it since. */
+  original?: Uint8Array;
+};
+
 /**
- * Writes the copy of a document that its program is to open, and answers its path. It takes the place of an earlier
- * copy, unless the user has changed that one: what he wrote there is nowhere else.
+ * Writes the copy of a document that its program is to open, and answers its path. An earlier copy of the same file will do,
+ * unless the user has changed it: what he wrote there is nowhere else.
  */
-export async function writeOpenedCopy(folder: string, name: string, bytes: Uint8Array) {
-  const path = await saveUnderFreeName(folder, name, bytes, {
-    beforeEach: async (taken) => {
-      if (await isUnchanged(taken)) await rm(taken);
-    },
-  });
+export async function writeOpenedCopy(folder: string, { name, bytes, original = bytes }: OpenedCopy) {
+  // A program that has a file open only raises its window, whatever has come to lie at that path since.
+  const digest = createHash("sha256").update(original).digest("hex").slice(0, 16);
+  const path = await saveUnderFreeName(join(folder, digest), name, bytes, { willDo: isUnchanged });
+  if (await isUnchanged(path)) return path;
   const fullMinute = new Date(Math.floor(Date.now() / MINUTE_MS) * MINUTE_MS);
   await utimes(path, fullMinute, fullMinute);
   return path;
