@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { PDF } from "@libpdf/core";
 import { expect, test, vi } from "vitest";
@@ -56,6 +56,8 @@ test("each content of a document opens at a path of its own, and what the user c
   };
   const first = await open();
   expect(first).toMatchObject({ filename: "Акт.pdf", pageCount: 1 });
+  const isWritable = Boolean(statSync(first.path).mode & 0o222);
+  expect(isWritable).toBe(false);
   expect(await open()).toEqual(first);
 
   // As a program does that puts a new file in the place of the old one.

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { lstat, utimes } from "node:fs/promises";
+import { chmod, lstat, utimes } from "node:fs/promises";
 import { join } from "node:path";
 import { saveUnderFreeName } from "./saveUnderFreeName.ts";
 
@@ -23,6 +23,9 @@ export async function writeOpenedCopy(folder: string, { name, bytes, original = 
   if (await isUnchanged(path)) return path;
   const fullMinute = new Date(Math.floor(Date.now() / MINUTE_MS) * MINUTE_MS);
   await utimes(path, fullMinute, fullMinute);
+  // Nobody would find again what is saved here, so the program should ask for another place. This comes last, as Windows may
+  // refuse to date a file that is read-only.
+  await chmod(path, 0o400);
   return path;
 }
 
