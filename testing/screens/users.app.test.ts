@@ -115,6 +115,25 @@ test("a user is added and deleted", async () => {
   await expect.poll(() => page.getByText("Вера Белкина").count()).toBe(0);
 });
 
+test("what is typed while a form is sent is not taken, and after a refusal the cursor is where it was", async () => {
+  const refusal = '{"detail":"Email already registered"}';
+  running.service.switches.push({ match: "POST", times: 1, delayMs: 1000, status: 409, body: refusal });
+  await button("+ Добавить пользователя").click();
+  await page.getByLabel("Email").fill("vera@example.org");
+  await page.getByLabel("Пароль", { exact: true }).fill("long enough");
+  const name = page.getByLabel("Имя");
+  await name.fill("Вера Блкина");
+  for (let letter = 0; letter < 5; letter++) await name.press("ArrowLeft");
+  await name.press("Enter");
+  await button("Создаём…").waitFor();
+  await page.keyboard.type("е");
+  await page.getByRole("dialog").getByText("Пароль").click({ force: true });
+  await page.getByRole("alert").waitFor();
+  expect(await name.inputValue()).toBe("Вера Блкина");
+  await page.keyboard.type("е");
+  expect(await name.inputValue()).toBe("Вера Белкина");
+});
+
 test.each(["light", "dark"])("nobody is kept out of the %s screen and its dialogs", async (theme) => {
   await page.evaluate((name) => document.documentElement.setAttribute("data-theme", name), theme);
   expect(await findAccessFaults(page)).toEqual([]);

@@ -5,6 +5,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { DoneLine } from "../kit/controls/DoneLine.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
+import { SentFields } from "../kit/controls/SentFields.tsx";
 import { useCommands } from "../kit/hooks/useCommands.ts";
 import { useFields } from "../kit/hooks/useFields.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
@@ -146,59 +147,61 @@ export function ConferenceJoinModal({ initialUrl = "", onClose, onClaimed }: Pro
         </>
       }
     >
-      <Field
-        label="Ссылка на видеоконференцию"
-        hint="Гостевая ссылка или ссылка модератора — их присылают в приглашении"
-      >
-        <div className="conference-link">
-          <TextInput
-            autoFocus
-            placeholder={`${SITE_ADDRESS}/guest/… или …/moderator/…`}
-            value={link}
-            onChange={({ target }) => {
-              newestLink.current++;
-              setLink(target.value);
-              setFound(null);
-              setIsClaimed(false);
-              forgetError();
-            }}
-          />
-          <Button
-            type={found ? "button" : "submit"}
-            tone={found ? "normal" : "accent"}
-            busy={running.has("check")}
-            busyLabel="Соединяемся…"
-            onClick={found ? check : undefined}
-          >
-            Проверить ссылку
-          </Button>
-        </div>
-      </Field>
-      {found && (
-        <>
-          <FoundConference {...found} />
-          <div className="conference-guest">
-            <Field label="Ваше имя">
-              <TextInput
-                {...field("name")}
-                autoFocus
-                placeholder="Как вас представят участникам"
-                maxLength={255}
-              />
-            </Field>
-            {info?.requires_password && (
-              <Field label="Пароль видеоконференции">
+      <SentFields busy={running.has("join")}>
+        <Field
+          label="Ссылка на видеоконференцию"
+          hint="Гостевая ссылка или ссылка модератора — их присылают в приглашении"
+        >
+          <div className="conference-link">
+            <TextInput
+              autoFocus
+              placeholder={`${SITE_ADDRESS}/guest/… или …/moderator/…`}
+              value={link}
+              onChange={({ target }) => {
+                newestLink.current++;
+                setLink(target.value);
+                setFound(null);
+                setIsClaimed(false);
+                forgetError();
+              }}
+            />
+            <Button
+              type={found ? "button" : "submit"}
+              tone={found ? "normal" : "accent"}
+              busy={running.has("check")}
+              busyLabel="Соединяемся…"
+              onClick={found ? check : undefined}
+            >
+              Проверить ссылку
+            </Button>
+          </div>
+        </Field>
+        {found && (
+          <>
+            <FoundConference {...found} />
+            <div className="conference-guest">
+              <Field label="Ваше имя">
                 <TextInput
-                  {...field("password")}
-                  type="password"
-                  autoComplete="off"
-                  placeholder="Пароль из приглашения"
+                  {...field("name")}
+                  autoFocus
+                  placeholder="Как вас представят участникам"
+                  maxLength={255}
                 />
               </Field>
-            )}
-          </div>
-        </>
-      )}
+              {info?.requires_password && (
+                <Field label="Пароль видеоконференции">
+                  <TextInput
+                    {...field("password")}
+                    type="password"
+                    autoComplete="off"
+                    placeholder="Пароль из приглашения"
+                  />
+                </Field>
+              )}
+            </div>
+          </>
+        )}
+      </SentFields>
       {isClaimed && (
         <DoneLine>Видеоконференция добавлена в ваши — она появится в списке после обновления.</DoneLine>
       )}

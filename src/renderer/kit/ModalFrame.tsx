@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { IconButton } from "./controls/IconButton.tsx";
+import { SentFields } from "./controls/SentFields.tsx";
 import { useDialogLayer } from "./DialogLayer.tsx";
 import { type ModalDrag, modalDragStyle } from "./useModalDrag.ts";
 import type { ModalEdge, ModalSizing } from "./useModalSizing.ts";
@@ -25,7 +26,7 @@ type Props = {
   closeOnEscape?: boolean;
   /** Text that was typed in a form is never given up for a click beside the box. */
   closeOnBackdrop?: boolean;
-  /** While set, nothing closes the frame. */
+  /** While set, nothing closes the frame, and its fields take nothing. */
   busy?: boolean;
   /** "recovery" lies under the others, "upper" above a modal that stays open. */
   layer?: "recovery" | "modal" | "upper";
@@ -116,7 +117,9 @@ export function ModalFrame({
 
   const content = (
     <>
-      <div className="modal-body">{children}</div>
+      <div className="modal-body">
+        <SentFields busy={busy}>{children}</SentFields>
+      </div>
       {(actions || aside) && (
         <div className="modal-actions">
           {aside && <div className="modal-aside">{aside}</div>}
@@ -225,7 +228,7 @@ function keepFocusInside(event: KeyboardEvent<HTMLElement>) {
     ({ tabIndex }) => tabIndex >= 0,
   );
   // Only the edges are looked at: asked about one out of sight, the page brings all its styles up to date.
-  const isShown = (control: HTMLElement) => control.checkVisibility();
+  const isShown = (control: HTMLElement) => control.checkVisibility() && !control.closest("[inert]");
   const edges = [controls.find(isShown), controls.findLast(isShown)];
   const [to, from] = event.shiftKey ? edges.reverse() : edges;
   const { activeElement } = document;

@@ -3,6 +3,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Form } from "../kit/controls/Form.tsx";
+import { SentFields } from "../kit/controls/SentFields.tsx";
 import { EmailField } from "../kit/EmailField.tsx";
 import { useFields } from "../kit/hooks/useFields.ts";
 import { changedFields } from "../kit/hooks/useRowEdit.ts";
@@ -25,10 +26,12 @@ export function AccountForm({ name, email, onSaved, onCancel }: Props) {
   return (
     <Form onSubmit={submit}>
       <h3>Имя и email</h3>
-      <Field label="Имя">
-        <TextInput {...field("name")} placeholder="Анна Иванова" autoFocus />
-      </Field>
-      <EmailField {...field("email")} />
+      <SentFields busy={isBusy}>
+        <Field label="Имя">
+          <TextInput {...field("name")} placeholder="Анна Иванова" autoFocus />
+        </Field>
+        <EmailField {...field("email")} />
+      </SentFields>
       {error && <ErrorLine>{error}</ErrorLine>}
       <div className="row">
         <Button type="submit" tone="accent" busy={isBusy} busyLabel="Сохраняем…">

@@ -2,6 +2,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field } from "../kit/controls/Field.tsx";
 import { Form } from "../kit/controls/Form.tsx";
+import { SentFields } from "../kit/controls/SentFields.tsx";
 import type { useFields } from "../kit/hooks/useFields.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
@@ -26,15 +27,17 @@ export function PasswordForm({ fields: { values, field }, onDone, onCancel }: Pr
 
   return (
     <Form onSubmit={submit}>
-      <Field label="Текущий пароль">
-        <PasswordField {...field("current")} autoComplete="current-password" autoFocus />
-      </Field>
-      <Field label="Новый пароль">
-        <PasswordField {...field("next")} autoComplete="new-password" />
-      </Field>
-      <Field label="Подтвердите новый пароль">
-        <PasswordField {...field("repeated")} autoComplete="new-password" />
-      </Field>
+      <SentFields busy={isBusy}>
+        <Field label="Текущий пароль">
+          <PasswordField {...field("current")} autoComplete="current-password" autoFocus />
+        </Field>
+        <Field label="Новый пароль">
+          <PasswordField {...field("next")} autoComplete="new-password" />
+        </Field>
+        <Field label="Подтвердите новый пароль">
+          <PasswordField {...field("repeated")} autoComplete="new-password" />
+        </Field>
+      </SentFields>
       {error && <ErrorLine>{error}</ErrorLine>}
       <div className="row">
         <Button type="submit" tone="accent" busy={isBusy} busyLabel="Изменение...">

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { DialogLayer } from "../kit/DialogLayer.tsx";
+import { useInert } from "../kit/hooks/useInert.ts";
 import { TabShown } from "../kit/TabShown.ts";
 import { fullTabLabel, tabLabel } from "../tabs/labels.ts";
 import { paneKey, type TabsState } from "../tabs/model.ts";
@@ -45,17 +46,7 @@ export function TabPanes({
     if (isLost && !pane.contains(document.activeElement)) pane.focus();
   }, [activeScreen, isSwitching]);
 
-  useEffect(() => {
-    if (!isSwitching) return;
-    const focused = document.activeElement;
-    // Not as an attribute in the markup: the focus is lost with it, and comes back when the switch fails.
-    const panes = ref.current;
-    if (panes) panes.inert = true;
-    return () => {
-      if (panes) panes.inert = false;
-      if (focused instanceof HTMLElement && panes?.contains(focused)) focused.focus();
-    };
-  }, [isSwitching]);
+  useInert(ref, isSwitching);
 
   return (
     <main

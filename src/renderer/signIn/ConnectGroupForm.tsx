@@ -20,6 +20,7 @@ export function ConnectGroupForm({ onDone, onCancel }: Props) {
   return (
     <FormCard
       title="Подключить группу"
+      busy={isBusy}
       error={error}
       onSubmit={submit}
       fields={

@@ -65,6 +65,7 @@ export function LoginScreen({ onConnected, title, initialLink = "", onBack }: Pr
       <FormCard
         title={title || "Подключение группы"}
         isPageTitle
+        busy={isBusy}
         error={triedAsNewMember === isNewMember ? error : null}
         onSubmit={submit}
         fields={

@@ -50,6 +50,7 @@ export function RegisterGroupForm({
     <FormCard
       title={title}
       isPageTitle={!compact}
+      busy={isBusy}
       error={error}
       onSubmit={submit}
       fields={
