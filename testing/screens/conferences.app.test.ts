@@ -80,6 +80,17 @@ test("a link leads into its meeting once, and counts for nothing when it was rep
   await page.getByRole("dialog").waitFor({ state: "detached" });
 });
 
+test("a text that was left unsaved among the rare settings is seen before it is sent", async () => {
+  await button("Новая видеоконференция").click();
+  await page.getByRole("button", { name: /^Ещё —/ }).click();
+  await page.getByLabel("Описание").fill("Старая повестка");
+  await page.reload();
+  await button("Видеоконференции").click();
+  await button("Новая видеоконференция").click();
+  await expect.poll(() => page.getByLabel("Описание").inputValue()).toBe("Старая повестка");
+  await button("Отмена").click();
+});
+
 // Comes last: the window follows a room that closes to the page of its conference.
 test("a conference is created, entered once, changed and ended", async () => {
   await button("Новая видеоконференция").click();

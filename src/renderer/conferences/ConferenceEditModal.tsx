@@ -65,7 +65,9 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
   );
   const members = useNewMembers();
   const selfPush = useSelfPush(id, groupSn);
-  const [hasMore, setHasMore] = useState(false);
+  const [isMoreWanted, setIsMoreWanted] = useState<boolean | null>(null);
+  // What was left unsaved there is sent with the rest, so it must be seen.
+  const hasMore = isMoreWanted ?? ("description" in texts.draft.texts || "welcome" in texts.draft.texts);
 
   const save = useRowEdit(conference, untouchedFields);
   const form = useSubmit(async () => {
@@ -172,7 +174,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
         </section>
         <Fold
           open={hasMore}
-          onToggle={setHasMore}
+          onToggle={setIsMoreWanted}
           title={
             hasMore
               ? "Свернуть редкие настройки"
