@@ -166,3 +166,14 @@ test("a transcription that somebody else has started is one that runs", async ()
   expect(skipped).toBe(1);
   expect(all.map(({ transcript_status }) => transcript_status)).toEqual(["processing", "processing"]);
 });
+
+test("a recording that somebody else has hidden already stays hidden", async () => {
+  const { dispatch, group, first, id } = await startConferences();
+  addRecording(group, first, { bbb_record_id: "1" });
+  const recordingId = first.recordings[0]?.id ?? 0;
+  for (const _ of ["here", "once more, from an old page"]) {
+    const { recordings } = await dispatch("conf.recordingPublish", { id, recordingId, isPublished: true });
+    expect(recordings).toMatchObject([{ state: "unpublished" }]);
+    expect(first.recordings[0]?.state).toBe("unpublished");
+  }
+});

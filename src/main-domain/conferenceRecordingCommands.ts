@@ -35,9 +35,18 @@ export async function confRefreshRecordings({ id }: Conference) {
   return recordingsOf(id);
 }
 
-/** Shows the recording to others, or hides it again. */
-export async function confRecordingPublish({ id, recordingId }: Recording) {
+/** Shows the recording to others, or hides it again. `isPublished` is what the user saw. */
+export async function confRecordingPublish({
+  id,
+  recordingId,
+  isPublished,
+}: Recording & { isPublished: boolean }) {
   const { server_id } = await requireServerConference(id);
+  // The server only turns the state round, and somebody else may have done so since.
+  await readRecordings(id, server_id);
+  const { recordings } = await recordingsOf(id);
+  const current = recordings.find((recording) => recording.id === recordingId);
+  if ((current?.state === "published") !== isPublished) return { recordings };
   const { state } = (await savrionClient.toggleRecordingPublish(server_id, recordingId)) ?? {};
   if (state) await conferences.setRecordingState(recordingId, state);
   else await readRecordings(id, server_id).catch(logAs("[confRecordingPublish] refresh failed:"));

@@ -37,12 +37,18 @@ export async function usersPatch({ userId, ...changed }: UserPatch) {
   return savrionClient.patchUser(userId, changed);
 }
 
-export async function usersToggleActive({ userId }: { userId: UserId }) {
-  return savrionClient.toggleUserActive(userId);
+// The server only turns a state round, and a list may be days old: what somebody else has changed since stays as it is.
+
+/** `isActive` is what the user saw. */
+export async function usersToggleActive({ userId, isActive }: { userId: UserId; isActive: boolean }) {
+  const user = await savrionClient.getUser(userId);
+  return user?.is_active === isActive ? savrionClient.toggleUserActive(userId) : user;
 }
 
-export async function usersToggleAdmin({ userId }: { userId: UserId }) {
-  return savrionClient.toggleUserAdmin(userId);
+/** `isAdmin` is what the user saw. */
+export async function usersToggleAdmin({ userId, isAdmin }: { userId: UserId; isAdmin: boolean }) {
+  const user = await savrionClient.getUser(userId);
+  return user?.is_admin === isAdmin ? savrionClient.toggleUserAdmin(userId) : user;
 }
 
 export async function usersSetRole({ userId, roleId }: { userId: UserId; roleId: UserId }) {

@@ -162,7 +162,7 @@ function Recording({
             disabled={isChanging}
             onClick={() =>
               change(`recording ${recordingId}`, () =>
-                callDomain("conf.recordingPublish", { id, recordingId }),
+                callDomain("conf.recordingPublish", { id, recordingId, isPublished }),
               )
             }
           >

@@ -44,6 +44,8 @@ export function UserEditModal({ user, roles, onDone, onClose }: Props) {
     }
   }
 
+  const { is_active: isActive, is_admin: isAdmin } = shown;
+
   async function remove() {
     setOpenDialog(null);
     setState({ ...RESTING, isBusy: true });
@@ -84,8 +86,8 @@ export function UserEditModal({ user, roles, onDone, onClose }: Props) {
             roles={roles}
             isBusy={state.isBusy}
             onSetRole={(roleId) => run(callDomain("users.setRole", { userId: user.id, roleId }))}
-            onToggleActive={() => run(callDomain("users.toggleActive", { userId: user.id }))}
-            onToggleAdmin={() => run(callDomain("users.toggleAdmin", { userId: user.id }))}
+            onToggleActive={() => run(callDomain("users.toggleActive", { userId: user.id, isActive }))}
+            onToggleAdmin={() => run(callDomain("users.toggleAdmin", { userId: user.id, isAdmin }))}
             onDelete={() => setOpenDialog("delete")}
             onInvite={() => setOpenDialog("link")}
           />
