@@ -58,7 +58,7 @@ test("a list that could not be read is read again on demand", async () => {
   await button(/Дмитрий Соколов/).waitFor();
 });
 
-test("a refused role is not shown as given", async () => {
+test("a refused role is not shown as given, nor a password as saved that was never sent", async () => {
   running.service.switches.push({ match: "/role", times: 1, status: 403, body: '{"detail":"Only owners"}' });
   await button(/Алексей Попов/).click();
   const role = page.getByLabel("Роль в группе");
@@ -69,6 +69,15 @@ test("a refused role is not shown as given", async () => {
   await role.selectOption("Руководитель");
   await page.getByText("Сохранено").waitFor();
   expect(theUser("Алексей Попов").role?.name).toBe("Руководитель");
+
+  // A password that nobody has sent is not called saved with the role.
+  await page.getByLabel("Новый пароль (необязательно)").fill("long enough");
+  await role.selectOption("Редактор");
+  await expect.poll(() => theUser("Алексей Попов").role?.name).toBe("Редактор");
+  await expect.poll(() => role.isEnabled()).toBe(true);
+  expect(await page.getByText("Сохранено").count()).toBe(0);
+  await button("Сохранить").click();
+  await page.getByText("Сохранено").waitFor();
 });
 
 test("of the links for a sign-in only the newest stays valid", async () => {

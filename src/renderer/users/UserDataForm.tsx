@@ -24,8 +24,11 @@ export function UserDataForm({ user, isBusy, isSaved, error, onSave }: Props) {
   const [saved, setSaved] = useState({ name: user.name ?? "", email: user.email ?? "", newPassword: "" });
   const { values, field } = useFields(saved);
 
+  // The mark of a role that was saved must not stand for a password that wasn't.
+  const isUntouched = Object.keys(changedFields(values, saved)).length === 0;
+
   async function save() {
-    if (await onSave(changedFields(values, saved))) setSaved({ ...values, newPassword: "" });
+    if (await onSave(changedFields(values, { ...saved, newPassword: "" }))) setSaved(values);
   }
 
   return (
@@ -39,7 +42,7 @@ export function UserDataForm({ user, isBusy, isSaved, error, onSave }: Props) {
         <PasswordField {...field("newPassword")} autoComplete="new-password" />
       </Field>
       {error && <ErrorLine>{error}</ErrorLine>}
-      {isSaved && <DoneLine>Сохранено</DoneLine>}
+      {isSaved && isUntouched && <DoneLine>Сохранено</DoneLine>}
       <Button type="submit" tone="accent" busy={isBusy} busyLabel="Сохраняем…">
         Сохранить
       </Button>
