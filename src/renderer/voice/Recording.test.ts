@@ -68,6 +68,22 @@ test.each([
   expect(told.slice(1)).toEqual(["… раз два", "… раз два три", "transcribing", "= раз два три", "idle"]);
 });
 
+test("a slow recogniser has time to load, and for each text", async () => {
+  const { record, tell } = await openDictation();
+  const { recording, told } = await record();
+  recording.stop();
+  await vi.advanceTimersByTimeAsync(40_000);
+  tell("stt-ready");
+  for (const text of ["раз", "раз два"]) {
+    await vi.advanceTimersByTimeAsync(14_000);
+    tell("stt-partial", { text, isEndpoint: false });
+  }
+  await vi.advanceTimersByTimeAsync(14_000);
+  expect(told).toEqual(["recording", "transcribing"]);
+  tell("stt-final", { text: "раз два три" });
+  expect(told.slice(2)).toEqual(["= раз два три", "idle"]);
+});
+
 test("nobody goes on speaking to a recogniser that has ended, nor to silence", async () => {
   const { record, tell, microphone } = await openDictation();
   const first = await record();

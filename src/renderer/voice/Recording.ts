@@ -18,7 +18,7 @@ export type Listener = {
 };
 
 const SILENCE_LIMIT_MS = 20_000;
-const FINAL_LIMIT_MS = 15_000;
+const TEXT_LIMIT_MS = 15_000;
 /** A third of a second: few requests, and the text still follows closely. */
 const CHUNK_SAMPLES = 5460;
 /** The recogniser needs a pause to be sure of the last word. */
@@ -41,6 +41,7 @@ onVoiceEvent(({ kind, payload }) => {
     heard?.finish();
     [heard = null] = asked;
     if (heard) asked.delete(heard);
+    heard?.awaitText();
   }
   if (kind === "stt-error") {
     for (const recording of [heard, ...asked]) recording?.fail(payload.message);
@@ -91,7 +92,7 @@ export class Recording {
     this.#feed(this.#samples);
     this.#feed(SILENT_TAIL);
     this.#onceBegun(() => {
-      this.#patience = setTimeout(() => this.finish(), FINAL_LIMIT_MS);
+      this.awaitText();
       callDomain("voice.sttFinish", {}).catch(() => this.finish());
     });
   }
@@ -104,12 +105,23 @@ export class Recording {
   }
 
   hear({ text, isEndpoint }: VoiceReports["stt:partial"]) {
+    this.awaitText();
     this.#lastSegment = text;
     if (isEndpoint) {
       this.#segments.push(text);
       this.#lastSegment = "";
     }
     if (this.#state === "recording") this.#listener.onPartial(this.#heardText());
+  }
+
+  /**
+   * Gives up once no more text comes. On a slow computer the recogniser is still being loaded, or far behind the voice;
+   * one that never gets ready is ended by the main process, which tells so.
+   */
+  awaitText() {
+    if (this.#state !== "transcribing" || heard !== this) return;
+    clearTimeout(this.#patience);
+    this.#patience = setTimeout(() => this.finish(), TEXT_LIMIT_MS);
   }
 
   /** Nobody listens any more. What was understood before is worth more than the reason. */
