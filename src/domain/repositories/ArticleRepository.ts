@@ -48,8 +48,8 @@ export function createArticleRepository(openDb: OpenDb) {
     getAll,
 
     /** In titles and texts. */
-    async search(query: string, { limit = 50 } = {}) {
-      return localSearch(await getAll(), query, ["title", "description"], limit);
+    async search(query: string) {
+      return localSearch(await getAll(), query, ["title", "description"]);
     },
 
     /** The table refuses one without a title. */

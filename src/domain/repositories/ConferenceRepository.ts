@@ -101,13 +101,13 @@ export function createConferenceRepository(openDb: OpenDb) {
     );
   }
 
-  async function search(query: string, { limit = 50 } = {}) {
+  async function search(query: string) {
     const all = await getAll();
     const hash = parseConferenceLinkHash(query);
-    if (!hash) return localSearch(all, query, ["title", "description"], limit);
+    if (!hash) return localSearch(all, query, ["title", "description"]);
     const isMeant = ({ guest_link_hash, moderator_link_hash }: ConferenceRow) =>
       guest_link_hash === hash || moderator_link_hash === hash;
-    return all.filter(isMeant).slice(0, limit);
+    return all.filter(isMeant);
   }
 
   /** Writes what is given, null included. */

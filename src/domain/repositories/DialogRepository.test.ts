@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { openTestGroupDb } from "../../../testing/openTestGroupDb.ts";
+import { createArticleRepository } from "./ArticleRepository.ts";
+import { createConferenceRepository } from "./ConferenceRepository.ts";
 import { createDialogRepository } from "./DialogRepository.ts";
 import { MessageRepository } from "./MessageRepository.ts";
 
@@ -30,6 +32,17 @@ test("a dialog stands where its newest message was written, whatever the server 
   expect((await dialogs.search(" чат ")).map(({ id }) => id)).toEqual([first, third]);
   await dialogs.hardDelete(first);
   expect(await messages.getByDialog(first)).toEqual([]);
+});
+
+test.each([
+  { of: "dialogs", createRepository: createDialogRepository },
+  { of: "articles", createRepository: createArticleRepository },
+  { of: "conferences", createRepository: createConferenceRepository },
+])("a search for $of leaves none out, since the lists choose from what it finds", async (row) => {
+  const db = await openTestGroupDb();
+  const repository = row.createRepository(async () => db);
+  for (let id = 1; id <= 51; id++) await repository.upsertFromServer({ id, uuid: `${id}`, title: "Смета" });
+  expect(await repository.search("смета")).toHaveLength(51);
 });
 
 test("a list that leaves out owner and share link keeps them, a dialog without a link clears it", async () => {

@@ -55,8 +55,8 @@ export function createDialogRepository(openDb: OpenDb) {
     getAll,
 
     /** In their titles. */
-    async search(query: string, { limit = 50 } = {}) {
-      return localSearch(await getAll(), query, ["title"], limit);
+    async search(query: string) {
+      return localSearch(await getAll(), query, ["title"]);
     },
 
     /**

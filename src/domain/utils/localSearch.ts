@@ -6,7 +6,7 @@ export function localSearch<Row>(
   rows: readonly Row[],
   query: string | null | undefined,
   fields: readonly (keyof Row)[],
-  limit = 50,
+  limit = Number.POSITIVE_INFINITY,
 ): Row[] {
   const wanted = fold(String(query ?? "").trim());
   const found: Row[] = [];
