@@ -46,12 +46,12 @@ test("an answer grows under its question and can be stopped; both stay when the 
   running.group.scripts.push(async (job) => {
     job.send({ type: "chapter_plan", chapters: [{ title: "Сроки" }, { title: "Оплата" }] });
     job.send({ type: "chapter_start", title: "Сроки", index: 0, total: 2 });
-    job.send({ type: "content", text: "Семь дней (chunks 3, 5),\nесли" });
+    job.send({ type: "content", text: "Семь дней (chunks 3, 5)\n■ Оплата\nВ срок, если" });
     await job.wait(60_000);
   });
   await ask("А по качеству?");
   const question = ["Когда истекает договор № 118?", "В конце марта.", "А по качеству?"];
-  await expect.poll(messages).toEqual([...question, "Сроки\n\nСемь дней,\nесли"]);
+  await expect.poll(messages).toEqual([...question, "Сроки\n\nСемь дней\n\nОплата\n\nВ срок, если"]);
   expect(await findAccessFaults(page)).toEqual([]);
 
   await page.setViewportSize({ width: 680, height: 500 });
@@ -62,7 +62,7 @@ test("an answer grows under its question and can be stopped; both stay when the 
   await expect.poll(rightEdge).toBeLessThan(680);
   await page.setViewportSize({ width: 1280, height: 800 });
   await button("Стоп").click();
-  const stopped = [...question, "Сроки\n\nСемь дней,\nесли\n\n[отменено пользователем]"];
+  const stopped = [...question, "Сроки\n\nСемь дней\n\nОплата\n\nВ срок, если\n\n[отменено пользователем]"];
   await expect.poll(messages).toEqual(stopped);
   await button("Новый диалог").click();
   await openDialog();

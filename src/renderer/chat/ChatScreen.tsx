@@ -32,7 +32,6 @@ import { dialogOwnership } from "./dialogOwnership.ts";
 import type { DialogChange, ShownMessage } from "./dialogState.ts";
 import { EditNote } from "./EditNote.tsx";
 import { FragmentsScreen } from "./FragmentsScreen.tsx";
-import { showChapters } from "./GrowingAnswer.ts";
 import { insertIntoField } from "./insertAtCaret.ts";
 import { LongerAnswerOffer } from "./LongerAnswerOffer.tsx";
 import { MessageList } from "./MessageList.tsx";
@@ -123,7 +122,7 @@ export function ChatScreen(props: Props) {
 
   async function tell(message: ShownMessage) {
     const isHeard = await reading.read(message);
-    if (!isHeard && isShown) say(<AnswerText text={showChapters(message.content)} />);
+    if (!isHeard && isShown) say(<AnswerText text={message.content} />);
   }
 
   function send() {

@@ -1,8 +1,6 @@
 import { createStore } from "../lib/createStore.ts";
-import { outsideCode } from "./cleanAnswer.ts";
 
 const STREAM_STALE_MS = 3000;
-const CHAPTER_MARK = outsideCode(/^■ /gm);
 
 /** The text of an answer as far as it has come. However many words arrive, it is drawn once in a frame. */
 export class GrowingAnswer {
@@ -18,7 +16,7 @@ export class GrowingAnswer {
     this.#lastMs = performance.now();
     this.#frame ||= requestAnimationFrame(() => {
       this.#frame = 0;
-      this.#shown.change(() => showChapters(this.#arrived));
+      this.#shown.change(() => this.#arrived);
     });
   }
 
@@ -33,9 +31,4 @@ export class GrowingAnswer {
   isQuiet() {
     return this.get() === "" || performance.now() - this.#lastMs > STREAM_STALE_MS;
   }
-}
-
-/** The titles of chapters come with a mark of their own; in the finished answer they are headings. */
-export function showChapters(text: string) {
-  return text.replace(CHAPTER_MARK, (_, code?: string) => code ?? "## ");
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { stripChunkCitations, stripPartMarkers } from "./cleanAnswer.ts";
+import { showChapters, stripChunkCitations, stripPartMarkers } from "./cleanAnswer.ts";
 
 test.each([
   ["Срок — 14 дней (chunks 3, 5).", "Срок — 14 дней."],
@@ -14,13 +14,17 @@ test.each([
 });
 
 test.each([
-  ["■ Риски\nТекст", "\nТекст"],
   ["Начало\n\n## Part 2\n\nКонец", "Начало\n\nКонец"],
-  ["Знак ■ в строке и Part 2", "Знак ■ в строке и Part 2"],
+  ["Стр. 5 и Part 2", "Стр. 5 и Part 2"],
   ["## Parts 2026\n\n\n\nТекст", "## Parts 2026\n\n\n\nТекст"],
-  ["■ Риски\n```\n■ занято\n\n\n□ свободно\n```", "\n```\n■ занято\n\n\n□ свободно\n```"],
+  ["## Part 2\n```\n## Part 3\n\n\n□ свободно\n```", "\n```\n## Part 3\n\n\n□ свободно\n```"],
 ])("%j without marks of its parts is %j", (text, clean) => {
   expect(stripPartMarkers(text)).toBe(clean);
+});
+
+test("a line with the mark of a chapter is a heading, and code stays as it is", () => {
+  const text = "■ Риски\nЗнак ■ в строке\n  ■ Брак\n```\n■ занято\n```";
+  expect(showChapters(text)).toBe("## Риски\nЗнак ■ в строке\n## Брак\n```\n■ занято\n```");
 });
 
 test.each([" ", "1"])("%j without end holds nobody up", (unit) => {

@@ -5,9 +5,9 @@ const CODE = /^[ \t]*```[^\n]*(?:\n(?![ \t]*```\s*$)[^\n]*)*(?:\n[^\n]*)?|`[^`\n
 const CITATION = outsideCode(/(?<![ \t])[ \t]*\((?=[^()]*?\b[Cc]hunks?\s+\d+\s*,\s*\d)[^()]*\)/gm);
 const BARE_CITATION = outsideCode(/\b[Cc]hunks?\s+\d+(?:\s*,\s*\d+)+/gm);
 const NEEDLESS_BLANKS = outsideCode(/(?<=[ \t])[ \t]+|[ \t]+$/gm);
-const HAS_PART_MARKER = /■|part[ \t]+\d/i;
-const MARKED_LINE = outsideCode(/^[ \t]*■[ \t].*$/gm);
+const HAS_PART_MARKER = /part[ \t]+\d/i;
 const PART_HEADING = outsideCode(/^[ \t]{0,3}#{1,6}[ \t]*part[ \t]+\d+[ \t]*$/gim);
+const CHAPTER_MARK = outsideCode(/^[ \t]*■[ \t]/gm);
 const NEEDLESS_LINES = outsideCode(/(?<=\n\n)\n+/gm);
 
 /** Code stays as it was written: it is the first group of a match, which goes back to its place. */
@@ -23,5 +23,10 @@ export function stripChunkCitations(text: string) {
 /** Takes out the marks by which the server puts an answer together from its parts. */
 export function stripPartMarkers(text: string) {
   if (!HAS_PART_MARKER.test(text)) return text;
-  return text.replace(MARKED_LINE, "$1").replace(PART_HEADING, "$1").replace(NEEDLESS_LINES, "$1");
+  return text.replace(PART_HEADING, "$1").replace(NEEDLESS_LINES, "$1");
+}
+
+/** Titles of chapters come with a mark of their own, which the model also writes by itself. All of them are headings. */
+export function showChapters(text: string) {
+  return text.replace(CHAPTER_MARK, (_, code?: string) => code ?? "## ");
 }

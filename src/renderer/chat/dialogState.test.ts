@@ -30,10 +30,10 @@ const after = (...changes: DialogChange[]) => changes.reduce<DialogState>(change
 const textsOf = ({ messages }: DialogState) => messages?.map(({ content }) => content);
 
 test("an answer stands once under its question, also when a list read meanwhile has it", () => {
-  const message = { ...answer, id: 12, content: "■ Риски\n```\n■ Брак\n```" };
+  const message = { ...answer, id: 12, content: "Брак" };
   const done: DialogChange = { kind: "done", payload: { ...about, message } };
   const state = after(opened, asked, begun, done, done);
-  expect(textsOf(state)).toEqual(["Какие риски?", "## Риски\n```\n■ Брак\n```"]);
+  expect(textsOf(state)).toEqual(["Какие риски?", "Брак"]);
   expect(state).toMatchObject({ isStreaming: false, status: null });
 });
 

@@ -7,7 +7,6 @@ import {
   markStopped,
   type OpenedDialog,
 } from "../../domain/utils/chat.ts";
-import { showChapters } from "./GrowingAnswer.ts";
 
 /** A stored message, or one that has just come and is not read from the database yet. */
 export type ShownMessage = Pick<MessageRow, "role" | "content"> &
@@ -115,10 +114,8 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
     }
     case "pause-ended":
       return { ...state, pause: null, trouble: null };
-    case "done": {
-      const { content, ...message } = payload.message;
-      return endAnswer(state, { ...message, content: showChapters(content) });
-    }
+    case "done":
+      return endAnswer(state, payload.message);
     case "stopped": {
       const { partialText } = payload;
       if (!partialText) return endAnswer(state);

@@ -3,8 +3,8 @@ import { callDomain } from "../lib/desktopBridge.ts";
 import { HEARS_SPEECH } from "../voice/hearsSpeech.ts";
 import { isDictating } from "../voice/Recording.ts";
 import { ttsPlayer } from "../voice/TtsPlayer.ts";
+import { showChapters } from "./cleanAnswer.ts";
 import type { ShownMessage } from "./dialogState.ts";
-import { showChapters } from "./GrowingAnswer.ts";
 
 /** Whether the answers of a dialog are read aloud as they come. Speech is an extra: its failures hold up nothing. */
 export function useAutoRead(dialogId: number) {
