@@ -156,7 +156,15 @@ async function shareWithOne(answered: Dialog) {
     await page.keyboard.press(key);
     expect(await sharing.locator(":focus").count(), key).toBe(1);
   }
-  await level(/^Только по приглашению/).click();
+  const sent = running.service.log.length;
+  running.service.switches.push({ match: "PATCH", delayMs: 1000, times: 1 });
+  await level(/^Все участники группы/).focus();
+  for (const key of ["ArrowUp", "Space", "ArrowLeft", "Space", "ArrowUp", "Space"]) {
+    await page.keyboard.press(key);
+  }
+  await expect.poll(() => answered.access_level).toBe("invitation_only");
+  // The first, and of those made while it was saved the last.
+  expect(running.service.log.slice(sent).filter(({ method }) => method === "PATCH")).toHaveLength(2);
   await sharing.getByPlaceholder("Найти участника").fill("соколофф");
   await sharing.getByText("Никого не нашлось.").waitFor();
   await sharing.getByPlaceholder("Найти участника").fill("соколов");

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { DialogAccess } from "../../domain/utils/chat.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
@@ -6,6 +6,7 @@ import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { RadioCards } from "../kit/controls/RadioCards.tsx";
 import { useCommands } from "../kit/hooks/useCommands.ts";
 import { useCopied } from "../kit/hooks/useCopied.ts";
+import { useLatest } from "../kit/hooks/useLatest.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { DialogViewers } from "./DialogViewers.tsx";
@@ -38,21 +39,43 @@ export function DialogShareModal({ dialogId, onClose, onUpdated, ...initial }: P
   const { running, error, run } = useCommands<ShareCommand>();
   const isBusy = running.has("access") || running.has("link");
 
-  async function changeAccess(next: DialogAccess) {
+  const saved = useRef(accessLevel);
+  /** Waits to be sent. */
+  const chosen = useRef<DialogAccess>(null);
+  const newestHash = useLatest(shareHash);
+
+  function choose(next: DialogAccess) {
     setAccessLevel(next);
+    chosen.current = next;
+    if (!isBusy) run("access", sendChosen);
+  }
+
+  /** Of the choices made meanwhile, the newest follows. */
+  async function sendChosen(): Promise<void> {
+    const next = chosen.current;
+    if (!next) return;
+    chosen.current = null;
     try {
       await callDomain("chat.updateAccessLevel", { dialogId, accessLevel: next });
+      saved.current = next;
+      onUpdated({ accessLevel: next, shareHash: newestHash.current });
     } catch (error) {
-      setAccessLevel(accessLevel);
-      throw error;
+      if (!chosen.current) {
+        setAccessLevel(saved.current);
+        throw error;
+      }
     }
-    onUpdated({ accessLevel: next, shareHash });
+    await sendChosen();
   }
 
   async function makeLink() {
-    const answer = await callDomain("chat.generateShareLink", { dialogId });
-    setShareHash(answer.shareHash);
-    onUpdated({ accessLevel, shareHash: answer.shareHash });
+    try {
+      const answer = await callDomain("chat.generateShareLink", { dialogId });
+      setShareHash(answer.shareHash);
+      onUpdated({ accessLevel, shareHash: answer.shareHash });
+    } finally {
+      await sendChosen();
+    }
   }
 
   async function copyLink() {
@@ -73,11 +96,10 @@ export function DialogShareModal({ dialogId, onClose, onUpdated, ...initial }: P
       <Field label="Кто имеет доступ">
         <RadioCards
           stacked
+          chosenBySpace
           options={AccessLevelOptions}
           value={accessLevel}
-          onChange={(next) => {
-            if (!isBusy) run("access", () => changeAccess(next));
-          }}
+          onChange={choose}
         />
       </Field>
       {accessLevel === "link" && (

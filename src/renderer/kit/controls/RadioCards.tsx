@@ -1,4 +1,4 @@
-import { useId } from "react";
+import { type KeyboardEvent, useId } from "react";
 import { useFieldGroup } from "./Field.tsx";
 import { RadioCard } from "./RadioCard.tsx";
 import "./RadioCards.css";
@@ -11,7 +11,11 @@ type Props<Value> = {
   label?: string;
   /** In one frame, one under the other: for choices that need a sentence each. */
   stacked?: boolean;
+  /** For choices that reach other people at once: arrows only lead to an option. */
+  chosenBySpace?: boolean;
 };
+
+const STEPS: Record<string, number> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
 
 /** A choice whose options explain themselves. */
 export function RadioCards<Value extends string | number>({
@@ -20,6 +24,7 @@ export function RadioCards<Value extends string | number>({
   onChange,
   label,
   stacked = false,
+  chosenBySpace = false,
 }: Props<Value>) {
   // The same choice may be open in several tabs of the window, and each needs radio buttons of its own.
   const name = useId();
@@ -27,6 +32,7 @@ export function RadioCards<Value extends string | number>({
     <div
       className={stacked ? "radio-cards stacked" : "radio-cards"}
       role="radiogroup"
+      onKeyDown={chosenBySpace ? leadOn : undefined}
       {...useFieldGroup(label)}
     >
       {options.map(({ value: choice, ...card }) => (
@@ -40,4 +46,13 @@ export function RadioCards<Value extends string | number>({
       ))}
     </div>
   );
+}
+
+function leadOn(event: KeyboardEvent<HTMLElement>) {
+  const step = STEPS[event.key];
+  if (!step || !(event.target instanceof HTMLInputElement)) return;
+  event.preventDefault();
+  const buttons = [...event.currentTarget.querySelectorAll("input")];
+  const current = buttons.indexOf(event.target);
+  buttons.at((current + step) % buttons.length)?.focus();
 }
