@@ -54,9 +54,9 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   setChatEventSink(createChatEventSink(shell, windows));
   setVoiceEventSink((event) => windows.mainWindow?.page.send(CHANNELS.voiceEvent, event));
   setConferenceRoomProbe(installRooms(shell, windows));
-  setPushTransport(createPushBridge(shell, windows, dispatch));
-  setShortcutsTransport(createShortcutsBridge(shell));
   const isInConference = () => isRoomOpen(null, null);
+  setPushTransport(createPushBridge(shell, windows, dispatch, isInConference));
+  setShortcutsTransport(createShortcutsBridge(shell));
   const updaterBridge = createUpdaterBridge({
     shell,
     dispatch,

@@ -19,6 +19,8 @@ export type PushEvent = {
   body?: string;
   /** What it is about, where the sender names it. */
   subject?: string | null;
+  /** Everybody there would hear what is read aloud. */
+  isInConference?: boolean;
 };
 
 export type ScreenPoint = { x: number; y: number };

@@ -17,6 +17,7 @@ export function createPushBridge(
   shell: DesktopShell,
   windows: WindowRegistry,
   send: typeof dispatch,
+  isInConference: () => boolean,
 ): PushTransport {
   const socket = new PushSocket({
     onPayload: takeMessage,
@@ -31,7 +32,13 @@ export function createPushBridge(
       if (decision.lost) return false;
       if (decision.show && decision.recorded) void showNotification(decision.notification);
       const page = windows.mainWindow?.page;
-      page?.send(CHANNELS.pushEvent, { kind: "message", body: text, id, subject: subject || null });
+      page?.send(CHANNELS.pushEvent, {
+        kind: "message",
+        body: text,
+        id,
+        subject: subject || null,
+        isInConference: isInConference(),
+      });
       if (decision.recorded) page?.send(CHANNELS.pushEvent, { kind: "recorded", id });
       return true;
     } catch (error) {

@@ -234,6 +234,20 @@ test("a dialog that was deleted elsewhere stays readable, and says that it is go
   expect(await messages()).toEqual(["Когда истекает договор № 118?", "В конце марта."]);
 });
 
+test("a dictation ends once the answer begins, before the talk in the room gets into the next question", async () => {
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () =>
+      new AudioContext().createMediaStreamDestination().stream;
+  });
+  const microphone = button("Голосовой ввод");
+  await microphone.click();
+  await expect.poll(() => microphone.getAttribute("title")).toBe("Остановить и распознать");
+  running.group.scripts.push((job) => job.wait(60_000));
+  await ask("А по качеству?");
+  await expect.poll(() => microphone.getAttribute("title")).not.toBe("Остановить и распознать");
+  await button("Стоп").click();
+});
+
 test("a question goes without a tag that the server does not know, which is told while the answer comes", async () => {
   const { service, group } = running;
   service.switches.push({ match: "POST /g/sales/api/tags", status: 503 });

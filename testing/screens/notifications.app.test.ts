@@ -112,7 +112,7 @@ test.each([
   await page.getByText(text).waitFor();
 });
 
-test("a notification is said aloud, unless something is being read already", async () => {
+test("a notification is said aloud, unless something is being read already or a conference is open", async () => {
   const switches = {
     pushVoiceEnabled: true,
     pushVoiceSayTitle: true,
@@ -124,11 +124,21 @@ test("a notification is said aloud, unless something is being read already", asy
     "push.getPrefs": { data: switches },
     "voice.ttsSpeak": { data: { ok: true, reqId: 1 } },
   });
-  const tell = (message: string) =>
-    page.evaluate((text) => {
-      const body = JSON.stringify({ message: text, category: "documents", group: "logistika" });
-      window.fakeDesktop.emit("onPushEvent", { kind: "message", id: text, body, subject: "Договор" });
-    }, message);
+  const tell = (message: string, about: object = {}) =>
+    page.evaluate(
+      ([text, more]) => {
+        const body = JSON.stringify({ message: text, category: "documents", group: "logistika" });
+        window.fakeDesktop.emit("onPushEvent", {
+          kind: "message",
+          id: text,
+          body,
+          subject: "Договор",
+          ...more,
+        });
+      },
+      [message, about] as const,
+    );
+  await tell("Документ удалён", { isInConference: true });
   await tell("Документ обработан");
   const said = "Получено уведомление. Документ. Договор. Документ обработан. Группа logistika";
   await expect.poll(() => calls(page, "voice.ttsSpeak")).toEqual([{ text: said, voiceId: "maria" }]);

@@ -7,10 +7,10 @@ import { buildPushAnnouncement } from "./buildPushAnnouncement.ts";
 import { isLookedAt } from "./pushUiContext.ts";
 
 /** Says a notification aloud, if the user wants that and nothing else is being read. */
-export async function announcePush({ body, subject }: PushEvent) {
+export async function announcePush({ body, subject, isInConference }: PushEvent) {
   try {
     const payload = parsePushPayload(body);
-    if (!payload) return;
+    if (!payload || isInConference) return;
     const switches = await callDomain("push.getPrefs");
     if (!switches.pushVoiceEnabled || isLookedAt(payload)) return;
     const groupNames = payload.group === null ? new Map<string, string>() : await readGroupNames();

@@ -10,6 +10,7 @@ type Props = {
   /** Of the field that people dictate into. */
   text: string;
   onText: (text: string) => void;
+  /** The field takes no dictation now: the answer to what was dictated has begun, for one. */
   disabled?: boolean;
 };
 
@@ -29,6 +30,10 @@ function DictationTools({ text, onText, disabled }: Props) {
   useEffect(() => {
     if (seconds >= LIMIT_S) button.current?.stopAndTranscribe();
   }, [seconds]);
+  // What is said from now on, to somebody else perhaps, would become part of the next question.
+  useEffect(() => {
+    if (disabled) button.current?.stopAndTranscribe();
+  }, [disabled]);
 
   const dictated = useRef(new DictatedText(text));
   const written = useRef(text);
