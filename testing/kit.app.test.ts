@@ -270,6 +270,9 @@ test("sheets are put in order by hand and by keyboard", async () => {
   // It can't go any further, so the sheet itself has the focus.
   const last = sheets.nth(3).getByRole("button", { name: "Страница 4" });
   expect(await last.evaluate((button) => button === document.activeElement)).toBe(true);
+
+  await sheets.nth(0).getByRole("button", { name: "Убрать" }).dblclick();
+  expect((await files()).slice(0, 3)).toEqual(["Договор", "Накладная", "IMG"]);
 });
 
 test("a tab is dragged along the bar, out of it, or not at all", async () => {

@@ -1,6 +1,7 @@
 import { createRoot } from "react-dom/client";
 import { installCopyBridge } from "./lib/copyBridge.ts";
 import { installWholeTextTips } from "./lib/installWholeTextTips.ts";
+import { keepDoubleClicks } from "./lib/keepDoubleClicks.ts";
 import { AppRoot } from "./root/AppRoot.tsx";
 import "./styles/fonts.css";
 import "./styles/tokens.css";
@@ -8,6 +9,7 @@ import "./styles/base.css";
 
 installCopyBridge(window.desktop.copyToSystemClipboard);
 installWholeTextTips();
+keepDoubleClicks();
 
 const container = document.getElementById("root");
 // No strict mode: it mounts everything twice, and some screens act on the server when they open.

@@ -117,7 +117,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
     <div className="dialogs-screen">
       {!isListHidden && (
         <header className="thin-header dialogs-header">
-          <Button tone="ghost" icon="chevronLeft" iconSize={16} onClick={onBack}>
+          <Button data-leads-back tone="ghost" icon="chevronLeft" iconSize={16} onClick={onBack}>
             Главная
           </Button>
           <SectionLinks {...props} openViewTab={openViewTab} />

@@ -145,7 +145,13 @@ const SheetContent = memo((props: ContentProps) => {
         />
         <IconButton icon="rotateCw" label="Повернуть" disabled={disabled} onClick={() => onTurn(index)} />
         <IconButton icon="zoomIn" label="Показать крупно" disabled={disabled} onClick={() => onOpen(index)} />
-        <IconButton icon="trash2" label="Убрать" disabled={disabled} onClick={() => onRemove(index)} />
+        <IconButton
+          icon="trash2"
+          label="Убрать"
+          disabled={disabled}
+          // The next sheet moves under the pointer, and the second half of a double click would take it, too.
+          onClick={({ detail }) => detail < 2 && onRemove(index)}
+        />
         <IconButton
           icon="chevronRight"
           label="Сдвинуть вперёд"

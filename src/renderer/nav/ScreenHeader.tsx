@@ -31,7 +31,7 @@ export function ScreenHeader({
   return (
     <header className="screen-head">
       <div className="screen-title">
-        <Button tone="ghost" icon="chevronLeft" iconSize={16} onClick={onBack}>
+        <Button data-leads-back tone="ghost" icon="chevronLeft" iconSize={16} onClick={onBack}>
           {backLabel}
         </Button>
         <h1>

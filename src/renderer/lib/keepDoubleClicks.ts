@@ -1,0 +1,43 @@
+/** What takes the clicks in it: a menu, a dialog, a screen, else the window around them. */
+const PLACES = ".menu-backdrop, .modal-overlay, .pane > *, .sign-in, html > *";
+
+/**
+ * Many people double-click everything. The second half counts only where the first one did, and never answers what that
+ * has just opened or what has come to light under it.
+ */
+export function keepDoubleClicks() {
+  let taker: Element | null = null;
+  let lastTaker: Element | null = null;
+  addEventListener(
+    "pointerdown",
+    () => {
+      lastTaker = taker;
+      // A press that only closes a menu may be followed by no click at all.
+      taker = null;
+    },
+    { capture: true },
+  );
+
+  const keep = (event: MouseEvent) => {
+    // By a key, or by a program that clicks for people.
+    if (event.detail === 0) return;
+    const place = placeOf(event.target);
+    const isElsewhere = event.detail > 1 && lastTaker !== null && place !== lastTaker;
+    if (isElsewhere) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }
+    if (event.type === "click") taker = isElsewhere ? lastTaker : place;
+  };
+  // The press would already move the focus, or open a list.
+  for (const name of ["mousedown", "click", "dblclick"] as const) {
+    addEventListener(name, keep, { capture: true });
+  }
+}
+
+/** Null where a click only does away with a menu: the next one is meant for what lay under it. */
+function placeOf(target: EventTarget | null) {
+  if (!(target instanceof Element) || target.matches("html, .menu-backdrop")) return null;
+  // The ways back stand at the same place on all screens, and are taken several steps at a time.
+  return target.closest("[data-leads-back]") ? document.body : target.closest(PLACES);
+}
