@@ -116,6 +116,22 @@ test("fields for numbers and dates take what the context menu pastes", async () 
   await expect.poll(async () => JSON.parse(await lastMenu()), POLL).toMatchObject({ canPaste: true });
 });
 
+test("the middle button pastes only into the field that it is pressed on", async () => {
+  const { mainPage: page } = app;
+  const text = page.locator("textarea");
+  await text.dblclick({ position: { x: 10, y: 10 } });
+  await text.press("End");
+  // As a tab does: the cursor stays where it is.
+  await page.evaluate(() =>
+    addEventListener("mousedown", (event) => event.target === document.body && event.preventDefault()),
+  );
+  await page.click("body", { button: "middle", position: { x: 400, y: 10 } });
+  await text.press("!");
+  expect(await text.inputValue()).toBe("Первый второй!");
+  await text.click({ button: "middle", position: { x: 10, y: 10 } });
+  await expect.poll(() => text.inputValue(), POLL).toBe("ППервыйервый второй!");
+});
+
 test("the page stays, and what leads elsewhere is reported", async () => {
   const { mainPage: page, main } = app;
   for (const name of ["страница", "окно", "письмо"]) await page.click(`text=${name}`);

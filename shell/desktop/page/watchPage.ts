@@ -72,6 +72,16 @@ export function watchPage(postText: (text: string) => void, tools: PageTools, po
   afterPage("click", requestWindow);
   afterPage("auxclick", requestWindow);
 
+  // On Linux its release pastes the text that was selected last, wherever the cursor stands.
+  addEventListener(
+    "mouseup",
+    (event) => {
+      const isOverCursor = document.activeElement?.contains(event.target as Node);
+      if (event.button === 1 && !isOverCursor) event.preventDefault();
+    },
+    { capture: true },
+  );
+
   const isDateField = pasteDates(tools);
   afterPage("contextmenu", (event) => {
     event.preventDefault();
