@@ -53,6 +53,35 @@ test("two hundred commands on a fresh profile make one automatic backup", async 
   expect(await backupFolder.listBackups()).toHaveLength(1);
 });
 
+test("what comes late for the old account changes nothing once another has signed in", async () => {
+  const { dispatch, service, groupCredentials, preferences, savrionClient, withWindowGroup } =
+    await startCommands();
+  service.switches.push({
+    times: 5,
+    delayMs: 500,
+    status: 200,
+    headers: { "Set-Cookie": "korvan_session=old" },
+    body: JSON.stringify({ id: 1, name: "Анна Иванова", is_admin: true }),
+  });
+  const late = [
+    dispatch("loginActive"),
+    dispatch("switchGroup", "sales"),
+    dispatch("profile.get"),
+    dispatch("profile.update", { name: "Анна Белова", email: "anna.belova@example.org" }),
+    dispatch("profile.changePassword", { currentPassword: "korvan-demo", newPassword: "changed" }),
+  ];
+  await expect.poll(() => service.log.length).toBe(5);
+  const account = { email: "d.sokolov@example.org", password: "korvan-demo" };
+  await dispatch("connectGroup", { shortName: "sales", ...account });
+  const stored = await groupCredentials.get("sales");
+  expect(stored).toMatchObject({ ...account, user_name: "Дмитрий Соколов" });
+
+  await Promise.all(late);
+  expect(await groupCredentials.get("sales")).toEqual(stored);
+  expect(await withWindowGroup("sales", savrionClient.activeSessionCookie)).toBe(stored?.session_cookie);
+  expect(await preferences.getActiveUserIsAdmin()).toBe(false);
+});
+
 test("a user connects, registers and leaves groups", async () => {
   const { dispatch, service } = await startCommands();
   const account = { email: " anna@example.org ", password: "korvan-demo" };
@@ -183,11 +212,16 @@ test("a group connected from a pinned window leaves the active one alone", async
   expect(await groupManager.getActiveId()).toBe("logistika");
 });
 
-test("a changed password renews the session from then on", async () => {
-  const { dispatch, groupCredentials } = await startCommands();
-  await dispatch("profile.changePassword", { currentPassword: "korvan-demo", newPassword: "harbour-270" });
+test("a password changed together with the e-mail renews the session from then on", async () => {
+  const { dispatch, groupCredentials, service } = await startCommands();
+  await dispatch("loginActive");
+  service.switches.push({ match: "/auth/me", times: 1, delayMs: 200 });
+  await Promise.all([
+    dispatch("profile.changePassword", { currentPassword: "korvan-demo", newPassword: "harbour-270" }),
+    dispatch("profile.update", { email: "anna.belova@example.org" }),
+  ]);
   await groupCredentials.setSessionCookie("sales", "korvan_session=ended");
-  expect(await dispatch("profile.get")).toMatchObject({ email: "anna@example.org" });
+  expect(await dispatch("profile.get")).toMatchObject({ email: "anna.belova@example.org" });
 });
 
 test("a changed e-mail keeps the stored sign-in working", async () => {

@@ -1,3 +1,4 @@
+import type { GroupConnection } from "../domain/services/groups/GroupCredentialsStore.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { callConnection } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
@@ -29,13 +30,14 @@ export async function profileGet() {
 /** The stored connection follows: with the old e-mail its next sign-in would fail. */
 export async function profileUpdate({ name, email }: { name?: string; email?: string }) {
   if (name === undefined && email === undefined) return savrionClient.getProfile();
-  const answer = await savrionClient.updateProfile({ name, email });
   const connection = await callConnection();
+  const answer = await savrionClient.updateProfile({ name, email });
   if (connection) {
-    await groupCredentials.update(connection.short_name, {
+    const changes = {
       ...(name !== undefined && { user_name: name }),
       ...(email && { email: email.trim() }),
-    });
+    };
+    await groupCredentials.update(connection.short_name, changes, isSameAccount(connection));
     announceGroupsChanged();
   }
   return answer;
@@ -43,10 +45,13 @@ export async function profileUpdate({ name, email }: { name?: string; email?: st
 
 /** The stored sign-in follows, so that the session can be renewed. */
 export async function profileChangePassword(passwords: { currentPassword: string; newPassword: string }) {
+  const connection = await callConnection();
   const answer = await savrionClient.changePassword(passwords);
   try {
-    const connection = await callConnection();
-    if (connection) await groupCredentials.update(connection.short_name, { password: passwords.newPassword });
+    if (connection) {
+      const changes = { password: passwords.newPassword };
+      await groupCredentials.update(connection.short_name, changes, isSameAccount(connection));
+    }
   } catch (error) {
     // The server has the new password all the same, and the next sign-in will ask for it.
     console.warn("[main-domain] the new password could not be stored:", errorMessage(error));
@@ -69,4 +74,10 @@ export async function profileMyFacts({ page, limit }: { page?: number; limit?: n
 export async function profileDeleteFact({ uuid }: { uuid: string }) {
   if (!uuid) throw new Error("uuid обязателен");
   return savrionClient.deleteMyFact(uuid);
+}
+
+/** Until the server answers, another account may have signed in, or this one may have got a new e-mail. */
+function isSameAccount({ email, user_id_on_server }: GroupConnection) {
+  return (stored: GroupConnection) =>
+    stored.email === email || stored.user_id_on_server === user_id_on_server;
 }

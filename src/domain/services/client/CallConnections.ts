@@ -1,5 +1,5 @@
 import { errorMessage } from "../../utils/errorMessage.ts";
-import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import type { GroupConnection, GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { SavrionCredentials } from "../groups/SavrionCredentials.ts";
 import { currentWindowGroup, requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
@@ -61,10 +61,13 @@ export class CallConnections {
    * The next call goes with the new cookie. Some servers send one with each answer, so the disk gets only the newest
    * of a second.
    */
-  async persistCookie({ group }: CallConnection, cookie: string) {
-    const stored = await this.#storedCookie(group);
+  async persistCookie({ group, email }: CallConnection, cookie: string) {
+    const stored = await this.#stores.groupCredentials.get(group);
+    // An answer to the login before would bring that account back.
+    if (stored?.email !== email) return;
+    const { session_cookie } = stored;
     const renewal = this.#renewals.get(group);
-    const replaces = renewal?.replaces.has(stored) ? renewal.replaces : new Set([stored]);
+    const replaces = renewal?.replaces.has(session_cookie) ? renewal.replaces : new Set([session_cookie]);
     this.#renewals.set(group, { cookie, obtainedAt: new Date().toISOString(), replaces });
     if (!renewal) this.#storeLater(group);
   }
@@ -100,20 +103,15 @@ export class CallConnections {
     const renewal = this.#renewals.get(group);
     if (!renewal) return;
     const { cookie, obtainedAt, replaces } = renewal;
+    replaces.add(cookie);
+    const isReplaced = ({ session_cookie }: GroupConnection) => replaces.has(session_cookie);
     try {
-      if (replaces.has(await this.#storedCookie(group))) {
-        replaces.add(cookie);
-        await this.#stores.groupCredentials.setSessionCookie(group, cookie, obtainedAt);
-      }
+      await this.#stores.groupCredentials.setSessionCookie(group, cookie, obtainedAt, isReplaced);
     } catch (error) {
       console.warn("[SavrionClient] storing the session failed:", errorMessage(error));
     }
     if (this.#renewals.get(group) === renewal) this.#renewals.delete(group);
     else this.#storeLater(group);
-  }
-
-  async #storedCookie(group: string) {
-    return (await this.#stores.groupCredentials.get(group))?.session_cookie ?? "";
   }
 }
 

@@ -134,6 +134,16 @@ test.each([
   expect(service.log).toHaveLength(1);
 });
 
+test("after a change of the login nobody gets the account whose sign-in is still under way", async () => {
+  const { service, savrionClient, groupCredentials } = await startClient();
+  service.switches.push({ match: "/auth/login", times: 1, delayMs: 500 });
+  const late = savrionClient.login();
+  await expect.poll(() => service.log.length).toBe(1);
+  await groupCredentials.upsert("sales", { email: "d.sokolov@example.org" });
+  expect(await savrionClient.login()).toMatchObject({ name: "Дмитрий Соколов" });
+  await late;
+});
+
 test("a group removed during its sign-in stays removed", async () => {
   const { service, savrionClient, groupCredentials } = await startClient();
   service.switches.push({ match: "/auth/login", delayMs: 50 });

@@ -1,6 +1,7 @@
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError } from "../../utils/serviceErrors.ts";
 import { sessionCookieOf } from "../../utils/sessionCookie.ts";
+import type { GroupConnection } from "../groups/GroupCredentialsStore.ts";
 import { dropBody, readAnswer, safeDetail } from "./answers.ts";
 import {
   type CallConnection,
@@ -40,11 +41,12 @@ export class Sessions {
    * Gets a new session for a connection whose session was refused. Of many calls refused together, those that
    * hear of it after the first has signed in find the new session there: `count` is `signInCount` at their start.
    */
-  async reloginFor401(connection: CallConnection, count: number, signal?: AbortSignal) {
-    const isRunning = this.#loginInflight.has(groupAddress(connection.baseUrl, connection.group));
+  async reloginFor401({ group }: CallConnection, count: number, signal?: AbortSignal) {
+    const connection = await this.#connections.ofGroup(group);
+    const isRunning = this.#loginInflight.has(accountOf(connection));
     if (!isRunning && this.signInCount(connection) > count) return;
     try {
-      await this.#signIn(await this.#connections.ofGroup(connection.group), signal);
+      await this.#signIn(connection, signal);
     } catch (error) {
       if (!(error instanceof AuthError) || error.status !== 401) throw error;
       throw new AuthError(
@@ -66,7 +68,7 @@ export class Sessions {
     const { base_url: baseUrl, email, password } = record ?? {};
     if (!baseUrl || !email || !password) throw new AuthError(`Group "${shortName}" missing credentials`);
     const signedIn = await loginRaw({ baseUrl, group: shortName, email, password }, signal);
-    await this.#stores.groupCredentials.update(shortName, sessionMembers(signedIn));
+    await this.#stores.groupCredentials.update(shortName, sessionMembers(signedIn), isStillOf(email));
     return signedIn.user;
   }
 
@@ -78,21 +80,21 @@ export class Sessions {
   /** A stopped call only leaves: others may wait for the same attempt, and the next call needs its session. */
   async #signIn(connection: CallConnection, signal?: AbortSignal) {
     signal?.throwIfAborted();
-    const address = groupAddress(connection.baseUrl, connection.group);
-    let attempt = this.#loginInflight.get(address);
+    const account = accountOf(connection);
+    let attempt = this.#loginInflight.get(account);
     if (!attempt) {
-      attempt = this.#attempt(connection, address).finally(() => this.#loginInflight.delete(address));
-      this.#loginInflight.set(address, attempt);
+      attempt = this.#attempt(connection).finally(() => this.#loginInflight.delete(account));
+      this.#loginInflight.set(account, attempt);
     }
     return await unlessAborted(attempt, signal);
   }
 
-  async #attempt(connection: CallConnection, address: string) {
+  async #attempt(connection: CallConnection) {
     const { baseUrl } = connection;
     const pause = this.#loginCooldown.get(baseUrl);
     if (pause && performance.now() < pause.until) throw pause.error;
     try {
-      return await this.#signInOnce(connection, address);
+      return await this.#signInOnce(connection);
     } catch (error) {
       // The refusal carries no status; only its text tells.
       if (errorMessage(error).includes("(429)")) {
@@ -102,7 +104,7 @@ export class Sessions {
     }
   }
 
-  async #signInOnce(connection: CallConnection, address: string) {
+  async #signInOnce(connection: CallConnection) {
     const { baseUrl, group, email, password } = connection;
     const items = { "адрес сервера": baseUrl, "имя группы": group, email, пароль: password };
     const missing = Object.entries(items).flatMap(([item, value]) => (value ? [] : [item]));
@@ -110,18 +112,20 @@ export class Sessions {
       throw new AuthError(`Нет учётных данных (${missing.join(", ")}). ${RENEW_SIGN_IN}`);
     }
     const signedIn = await loginRaw(connection);
-    this.#signInCounts.set(address, this.signInCount(connection) + 1);
-    await this.#store(group, signedIn);
+    // Whoever has changed the login meanwhile has a session, and this one would take its place.
+    if ((await this.#connections.ofGroup(group)).email !== email) return signedIn.user;
+    this.#signInCounts.set(groupAddress(baseUrl, group), this.signInCount(connection) + 1);
+    await this.#store(connection, signedIn);
     await this.#storeActiveUserIsAdmin(group, signedIn.user);
     return signedIn.user;
   }
 
-  async #store(group: string, signedIn: SignedIn) {
+  async #store({ group, email }: CallConnection, signedIn: SignedIn) {
     const { groupCredentials } = this.#stores;
     const { user, cookie, cookieObtainedAt } = signedIn;
     try {
-      if (user.id) await groupCredentials.update(group, sessionMembers(signedIn));
-      else await groupCredentials.setSessionCookie(group, cookie, cookieObtainedAt);
+      if (user.id) await groupCredentials.update(group, sessionMembers(signedIn), isStillOf(email));
+      else await groupCredentials.setSessionCookie(group, cookie, cookieObtainedAt, isStillOf(email));
     } catch (error) {
       console.warn("[SavrionClient] persist user_id_on_server failed:", errorMessage(error));
     }
@@ -138,6 +142,11 @@ export class Sessions {
     }
   }
 }
+
+/** Between a sign-in and its answer the user may have changed the login. */
+const isStillOf = (email: string) => (stored: GroupConnection) => stored.email === email;
+
+const accountOf = ({ baseUrl, group, email }: CallConnection) => `${groupAddress(baseUrl, group)} ${email}`;
 
 type SignedIn = Awaited<ReturnType<typeof loginRaw>>;
 type Credentials = Pick<CallConnection, "baseUrl" | "group" | "email" | "password">;

@@ -29,6 +29,8 @@ export type GroupConnection = {
 export type DisplayedConnection = GroupConnection & { has_password: boolean };
 
 type Changes = { [Field in keyof GroupConnection]?: GroupConnection[Field] | null };
+/** Whether a change still concerns the connection that is stored now. */
+type IsMeant = (stored: GroupConnection) => boolean;
 type Connections = Map<string, GroupConnection>;
 type StoredState<Members> = { groups?: Record<string, Members> | null } | null;
 
@@ -90,16 +92,23 @@ export class GroupCredentialsStore {
   }
 
   /** Changes a connection that exists: what arrives for a group removed meanwhile must not bring it back. */
-  async update(shortName: string, changes: Changes) {
+  async update(shortName: string, changes: Changes, isMeant: IsMeant = () => true) {
     return await this.#inTurn(async () => {
       const connections = await this.#read();
       const connection = connections.get(shortName);
-      return connection ? await this.#put(connections, shortName, { ...connection, ...changes }) : null;
+      if (!connection || !isMeant(connection)) return null;
+      return await this.#put(connections, shortName, { ...connection, ...changes });
     });
   }
 
-  async setSessionCookie(shortName: string, cookie: string, obtainedAt = new Date().toISOString()) {
-    return await this.update(shortName, { session_cookie: cookie, cookie_obtained_at: obtainedAt });
+  async setSessionCookie(
+    shortName: string,
+    cookie: string,
+    obtainedAt = new Date().toISOString(),
+    isMeant?: IsMeant,
+  ) {
+    const changes = { session_cookie: cookie, cookie_obtained_at: obtainedAt };
+    return await this.update(shortName, changes, isMeant);
   }
 
   /** Notes that the group was made the active one. */
