@@ -282,6 +282,23 @@ test("links wait for the sign-in, and the last one is followed", async () => {
   expect(await tabs(page)).toEqual(["Чаты"]);
 });
 
+test("an answer is read aloud without what the screen hides of it", async () => {
+  const dialog = { id: 3, server_id: 9, title: "Отпуск" };
+  const content = "Отпуск — 28 дней (chunks 3, 5).\n\n## Part 2\n\nОн оплачен.";
+  const message = { id: 1, role: "assistant", content, created_at: "2027-01-01T09:00:00Z" };
+  const opened = { data: { dialog, messages: [message], resumable: false } };
+  const page = await openWindow({
+    "chat.getDialogs": { data: [dialog] },
+    "chat.getNewestMessages": opened,
+    "chat.getMessages": opened,
+  });
+  await emit(page, "onDeepLink", "korvan://chat?dialogId=9");
+  await page.getByRole("button", { name: "Озвучить" }).click();
+  const said = () =>
+    page.evaluate(() => window.fakeDesktop.calls.find(({ name }) => name === "voice.ttsSpeak")?.payload);
+  await expect.poll(said).toMatchObject({ text: "Отпуск — 28 дней.\n\nОн оплачен." });
+});
+
 test("a conference that was just announced opens as soon as it is known", async () => {
   const page = await openWindow({ "conf.list": { data: [] } });
   await sectionButton(page, "Документы").waitFor();

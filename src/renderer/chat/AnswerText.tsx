@@ -1,7 +1,7 @@
 import { memo, type ReactNode } from "react";
 import { MarkdownBlocks } from "../kit/MarkdownBlocks.tsx";
 import { parseMarkdownBlocks } from "../lib/markdown.ts";
-import { showChapters, stripChunkCitations, stripPartMarkers } from "./cleanAnswer.ts";
+import { cleanAnswer } from "./cleanAnswer.ts";
 import { splitAnswer } from "./splitAnswer.ts";
 
 /** What the assistant has written. `tail` follows the last word. */
@@ -15,8 +15,5 @@ export function AnswerText({ text, tail }: { text: string; tail?: ReactNode }) {
 
 /** While an answer grows, all parts but the last stay as they are. */
 const Part = memo(({ text, tail }: { text: string; tail: ReactNode }) => (
-  <MarkdownBlocks
-    blocks={parseMarkdownBlocks(stripPartMarkers(showChapters(stripChunkCitations(text))))}
-    tail={tail}
-  />
+  <MarkdownBlocks blocks={parseMarkdownBlocks(cleanAnswer(text))} tail={tail} />
 ));

@@ -3,7 +3,7 @@ import { useCopied } from "../kit/hooks/useCopied.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { formatChatTimeFull, formatChatTimeShort } from "../lib/format.ts";
 import { ReadAloud } from "../voice/ReadAloud.tsx";
-import { showChapters } from "./cleanAnswer.ts";
+import { cleanAnswer } from "./cleanAnswer.ts";
 import type { ShownMessage } from "./dialogState.ts";
 import { parseMessageStats } from "./messageStats.ts";
 
@@ -51,7 +51,7 @@ export function MessageMetaRow({ message, authorName, onOpenTrace, onShare, onEd
       {isOwn && edited && <span>изменено</span>}
       <span className="message-acts">
         {isOwn && onEdit && <IconButton icon="squarePen" label="Изменить сообщение" onClick={onEdit} />}
-        {!isOwn && <ReadAloud id={id} text={showChapters(content)} />}
+        {!isOwn && <ReadAloud id={id} text={cleanAnswer(content)} />}
         <IconButton
           icon={isCopied ? "check" : "clipboard"}
           label="Копировать"

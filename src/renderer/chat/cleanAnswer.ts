@@ -15,6 +15,11 @@ export function outsideCode({ source, flags }: RegExp) {
   return new RegExp(`(${CODE.source})|${source}`, flags);
 }
 
+/** What people see and hear of an answer. */
+export function cleanAnswer(text: string) {
+  return stripPartMarkers(showChapters(stripChunkCitations(text)));
+}
+
 /** Takes out where the model says which pieces of documents it has read. A single number may be what it speaks of. */
 export function stripChunkCitations(text: string) {
   return text.replace(CITATION, "$1").replace(BARE_CITATION, "$1").replace(NEEDLESS_BLANKS, "$1");

@@ -3,7 +3,7 @@ import { callDomain } from "../lib/desktopBridge.ts";
 import { HEARS_SPEECH } from "../voice/hearsSpeech.ts";
 import { isDictating } from "../voice/Recording.ts";
 import { ttsPlayer } from "../voice/TtsPlayer.ts";
-import { showChapters } from "./cleanAnswer.ts";
+import { cleanAnswer } from "./cleanAnswer.ts";
 import type { ShownMessage } from "./dialogState.ts";
 
 /** Whether the answers of a dialog are read aloud as they come. Speech is an extra: its failures hold up nothing. */
@@ -31,7 +31,7 @@ export function useAutoRead(dialogId: number) {
     toggle,
     /** False when nobody hears the answer. */
     read: async ({ id, content }: ShownMessage) =>
-      isOn && !isDictating() && ttsPlayer.speak(showChapters(content), { id }),
+      isOn && !isDictating() && ttsPlayer.speak(cleanAnswer(content), { id }),
     lacksVoices,
     onVoicesClosed: useCallback(() => setLacksVoices(false), []),
   };
