@@ -56,8 +56,8 @@ export function createDocumentRepository(openDb: OpenDb) {
     rowName: "Document",
     fields: ["title", "description", "content"],
     fromServer: (document) => ({
-      // The table refuses a document without a title.
-      title: document.title ?? null,
+      // One that is missing is no text of a colleague. The table refuses a new document without it.
+      title: document.title ?? undefined,
       description: document.description ?? null,
       content: document.content ?? null,
       filename: document.filename ?? null,

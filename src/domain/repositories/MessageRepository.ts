@@ -1,5 +1,6 @@
 import { insertRow } from "../db/insertRow.ts";
 import type { OpenDb } from "../db/OpenDb.ts";
+import { isRefusedByTable } from "../db/refusedValues.ts";
 import { updateRow } from "../db/updateRow.ts";
 import { extractTraceId, normalizeSources } from "../utils/answerSources.ts";
 import type { AnswerSource, AnswerStats, AnswerWithSources, MessageRow } from "../utils/chat.ts";
@@ -151,21 +152,23 @@ export class MessageRepository {
   }
 
   /**
-   * Makes the messages of a dialog those of the server. Answers how many rows went, or null when a message has come or
-   * gone here since `version`: the server's list may be older than that, and says nothing about it.
+   * Makes the messages of a dialog those of the server. Answers how many rows went and how many messages could not be
+   * kept, or null when a message has come or gone here since `version`: the server's list may be older than that, and says
+   * nothing about it.
    */
   async merge({ id, uuid }: { id: number; uuid: string }, messages: ServerMessage[], version: string) {
     const db = await this.#openDb();
     return db.withTransactionAsync(async () => {
       if ((await this.getVersion(id)) !== version) return null;
       // An empty list is more likely a fault of the server than a dialog that has lost all.
-      if (!messages.length) return 0;
-      await this.addMany(id, uuid, messages);
-      return this.pruneMissingFromServer(id, messages);
+      if (!messages.length) return { prunedCount: 0, refusedCount: 0 };
+      const added = await this.addMany(id, uuid, messages);
+      const refusedCount = added.filter((row) => row === null).length;
+      return { prunedCount: await this.pruneMissingFromServer(id, messages), refusedCount };
     });
   }
 
-  /** Brings the messages that the server has of a dialog here. Answers those that were new. */
+  /** Brings the messages that the server has of a dialog here. Answers those that were new, null for one that is refused. */
   async addMany(dialogId: number, dialogUuid: string, messages: ServerMessage[]) {
     const { matches, missing } = matchMessages(await this.#readCompared(dialogId), messages);
     for (const { message, row, takesText } of matches) {
@@ -176,18 +179,22 @@ export class MessageRepository {
     }
     const added = [];
     for (const message of missing) {
-      added.push(
-        await this.add({
-          dialogId,
-          dialogUuid,
-          role: message.role,
-          content: message.content ?? "",
-          uuid: message.uuid,
-          serverId: serverIdOf(message),
-          createdAt: timeOf(message),
-          ...factsOf(message),
-        }),
-      );
+      const adding = this.add({
+        dialogId,
+        dialogUuid,
+        role: message.role,
+        content: message.content ?? "",
+        uuid: message.uuid,
+        serverId: serverIdOf(message),
+        createdAt: timeOf(message),
+        ...factsOf(message),
+      });
+      // A newer server may know other roles.
+      const row = await adding.catch((error) => {
+        if (isRefusedByTable(error)) return null;
+        throw error;
+      });
+      added.push(row);
     }
     return added;
   }

@@ -1,6 +1,7 @@
 import type { SQLiteDatabase, SQLiteValue } from "../../platform/SQLite.ts";
 import { insertRow } from "../db/insertRow.ts";
 import type { OpenDb } from "../db/OpenDb.ts";
+import { writeAccepted } from "../db/refusedValues.ts";
 import { updateRow } from "../db/updateRow.ts";
 import { changedAtMs } from "../utils/compareByUpdatedAt.ts";
 import { type Changes, changedFields, changesThatStay } from "./changedFields.ts";
@@ -283,7 +284,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
 
     /**
      * Stores the server's row whatever is here, but for the changes that stay; who wins is the caller's decision. A row
-     * that says the same already is not written. Answers its local id.
+     * that says the same already is not written, and a value that the table refuses is left out. Answers its local id.
      */
     async upsertFromServer(serverRow: FromServer, staying: Changes = new Map()): Promise<number> {
       const { uuid, id: server_id, created, updated_at } = serverRow;
@@ -297,11 +298,15 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
         const known = await findVersion(serverRow);
         await removeOthers(db, known?.id ?? 0, serverRow);
         if (known) {
-          await updateRow(db, table, known.id, { ...row, deleted_at: null });
+          await writeAccepted({ ...row, deleted_at: null }, (values) =>
+            updateRow(db, table, known.id, values),
+          );
           if (staying.size > 0) await keepUnsent(db, known, serverRow, staying);
           return known.id;
         }
-        const { lastInsertRowId } = await insertRow(db, table, { ...row, created_at: created || now });
+        const { lastInsertRowId } = await writeAccepted({ ...row, created_at: created || now }, (values) =>
+          insertRow(db, table, values),
+        );
         return lastInsertRowId;
       });
     },

@@ -6,6 +6,9 @@ export const REAP_DEFERRED = "reap deferred";
 /** A pull that had to pass over rows; their number follows. */
 export const TOO_LONG = "too long: ";
 
+/** A pull that brought what this version can't keep; the number of such rows follows. */
+export const NOT_KEPT = "not kept: ";
+
 /** A push of which the server refused a part; a list of `RefusedRows` follows as JSON. */
 export const REJECTED = "Rejected: ";
 

@@ -1,5 +1,11 @@
 import { failureText } from "../../domain/utils/humanizeError.ts";
-import { REAP_DEFERRED, REJECTED, type RefusedRows, TOO_LONG } from "../../domain/utils/syncNotes.ts";
+import {
+  NOT_KEPT,
+  REAP_DEFERRED,
+  REJECTED,
+  type RefusedRows,
+  TOO_LONG,
+} from "../../domain/utils/syncNotes.ts";
 
 /** What the journal says of a pull or a push besides its numbers: a failure, or what didn't go as it should. */
 export function describeSyncNote(note: string) {
@@ -9,6 +15,9 @@ export function describeSyncNote(note: string) {
   }
   if (note.startsWith(TOO_LONG)) {
     return `Не загружено, потому что слишком велико: ${note.slice(TOO_LONG.length)}`;
+  }
+  if (note.startsWith(NOT_KEPT)) {
+    return `Не загружено, потому что сервер прислал неполные или незнакомые данные: ${note.slice(NOT_KEPT.length)}`;
   }
   if (note.startsWith(REJECTED)) return describeRefusals(note.slice(REJECTED.length));
   return failureText(note);

@@ -59,6 +59,18 @@ test("one dialog that cannot be read is all that the next pulls fetch, until it 
   expect(await textsHere()).toContain("А по качеству?");
 });
 
+test("a message that cannot be kept is all that is missing here", async () => {
+  const { dialogSync, group, onServer, textsHere, titlesHere, lastLogged } = await startPulled();
+  const texts = await textsHere();
+  Object.assign(addMessage(group, onServer, { role: "user", content: "Поиск" }), { role: "tool" });
+  addMessage(group, onServer, { role: "user", content: "А по качеству?" });
+  Object.assign(onServer, { title: "Приёмка", access_level: "partners", ...NEWER });
+  await dialogSync.pull();
+  expect(await textsHere()).toEqual([...texts, "А по качеству?"]);
+  expect(await titlesHere()).toContain("Приёмка");
+  expect(await lastLogged()).toMatchObject({ status: "ok", error: "not kept: 1" });
+});
+
 test("a title from here outlasts a server that has found none, and is not asked about again", async () => {
   const { dialogSync, dialogs, onServer, here, detailsAskedBy } = await startPulled();
   Object.assign(onServer, { title: "Новый диалог" });

@@ -159,8 +159,9 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
       const outcome = await storeDialog(row, dialog);
       const id = row?.id ?? (await dialogs.getByUuid(dialog.uuid))?.id;
       if (found === "whole" && id) {
-        const pruned = await mergeMessages({ id, uuid: dialog.uuid }, sent, version);
-        if (pruned === null) disturbed.set(dialog.uuid, dialog);
+        const merged = await mergeMessages({ id, uuid: dialog.uuid }, sent, version);
+        if (!merged) disturbed.set(dialog.uuid, dialog);
+        else if (merged.refusedCount) return "partial";
       }
       return outcome;
     }
@@ -215,7 +216,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     if (!uuid) return;
     for (let attempt = 0; attempt < MERGE_ATTEMPTS; attempt++) {
       const version = await messages.getVersion(id);
-      if ((await mergeMessages({ id, uuid }, await fetchMessages(), version)) !== null) return;
+      if (await mergeMessages({ id, uuid }, await fetchMessages(), version)) return;
     }
     throw new Error(`Dialog ${id} changes all the time`);
   }
@@ -225,9 +226,11 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     sent: ServiceMessage[],
     version: string,
   ) {
-    const pruned = await messages.merge(dialog, sent, version);
-    if (pruned) console.log(`[DialogSync] pruned ${pruned} zombie messages in dialog ${dialog.id}`);
-    return pruned;
+    const merged = await messages.merge(dialog, sent, version);
+    if (merged?.prunedCount) {
+      console.log(`[DialogSync] pruned ${merged.prunedCount} zombie messages in dialog ${dialog.id}`);
+    }
+    return merged;
   }
 
   /** Sends deletions and new dialogs. Whoever changes one that the server knows sends the change himself. */

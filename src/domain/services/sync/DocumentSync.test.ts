@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { record } from "../../../../testing/service/documents.ts";
 import { linkTags, tagsOf } from "../../../../testing/service/tags.ts";
 import { startSync } from "../../../../testing/startSync.ts";
 
@@ -85,6 +86,27 @@ test("a document that is too long to be read keeps nobody else's away, and nothi
   expect(await documents.getByUuid(last?.uuid ?? "")).toMatchObject({ title: "Новое" });
   expect(await documents.getAll()).toHaveLength(count);
   expect(await syncLog.getRecent(1)).toMatchObject([{ status: "partial", error: "too long: 1" }]);
+});
+
+test("a document without a title keeps nobody else's away, and those that are here their own titles", async () => {
+  const { documents, documentSync, syncLog, service, group, first, second, third, idOf } =
+    await startPulled();
+  await documents.update(await idOf(third), { title: "Моё" });
+  const untitled = { title: null, description: "Новое", updated_at: "2030-01-01T00:00:00Z" };
+  const known = group.documents.map((document) => record(document));
+  const items = [{ ...record(first), ...untitled, id: 900, uuid: "u-900" }, ...known].map((document) =>
+    [second.id, third.id].includes(document.id) ? { ...document, ...untitled } : document,
+  );
+  service.switches.push({ match: "GET", times: 1, status: 200, body: JSON.stringify({ items }) });
+
+  await documentSync.pull();
+  await documentSync.push();
+  const { title } = second;
+  expect(await documents.getByUuid(second.uuid)).toMatchObject({ title, description: "Новое" });
+  expect(await documents.getAll()).toHaveLength(known.length);
+  expect(third).toMatchObject({ title: "Моё" });
+  const log = { direction: "pull", status: "ok", count: items.length, error: "not kept: 1" };
+  expect(await syncLog.getRecent(2)).toMatchObject([{ direction: "push" }, log]);
 });
 
 test("a text that is too long to be read at the head of the list holds up neither deletions nor changes", async () => {

@@ -216,23 +216,6 @@ test("what was unsent or unknown when the list was asked for is not missing on i
   expect(left).not.toContain(gone?.id);
 });
 
-test("rows before one that cannot be stored stay", async () => {
-  const { tagSync, service, names, lastLog } = await startPulled();
-  const items = ["Акции", null, "Скидки"].map((name, index) => ({
-    id: 900 + index,
-    uuid: `u-${index}`,
-    name,
-  }));
-  service.switches.push({ match: "GET", times: 1, status: 200, body: JSON.stringify({ items }) });
-  await expect(tagSync.pull()).rejects.toThrow("NOT NULL");
-  expect(await names()).toContain("Акции");
-  expect(await lastLog()).toMatchObject({
-    status: "error",
-    count: 1,
-    error: expect.stringContaining("NOT NULL"),
-  });
-});
-
 test("a tag that was made on both sides is one, with the links and the words of the user", async () => {
   const { group, tags, tagSync, find } = await startPulled();
   const [parent] = group.tags;

@@ -113,6 +113,30 @@ test.each(KINDS)(
   },
 );
 
+test.each([
+  { kind: "articles", news: { status: "review", access_level: "partners" } },
+  { kind: "conferences", news: { recording_mode: "audio_only" } },
+] as const)(
+  "of $kind with values that only a newer service knows all else is taken, and nothing older is sent",
+  async ({ kind, news }) => {
+    const { group, goToDay, pull, push, change, onServer, titles, syncLog } = await startPulled(kind);
+    await change("Смета", "Смета моя");
+    await change("Отчёт", "Отчёт мой");
+    goToDay(1);
+    for (const title of ["Смета", "План"]) {
+      Object.assign(onServer(title), news, titled(`${title} 2027`), { updated_at: timeOfChange(group) });
+    }
+    Object.assign(add(group, kind, "Акт"), news);
+    goToDay(2);
+    await pull();
+    await push({ isListed: true });
+    const all = ["Акт", "Отчёт мой", "План 2027", "Смета 2027"];
+    expect(await titles()).toEqual({ here: all, onServer: all });
+    expect(onServer("Смета 2027")).toMatchObject(news);
+    expect(await syncLog.getRecent(2)).toMatchObject([{ direction: "push" }, { status: "ok", error: null }]);
+  },
+);
+
 type Day = {
   /** What the user writes. */
   here?: { title?: string; description?: string };

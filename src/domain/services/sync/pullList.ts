@@ -1,12 +1,15 @@
 import { setImmediate } from "node:timers/promises";
+import { isRefusedByTable } from "../../db/refusedValues.ts";
 import type { SyncLogEntry, SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import type { ServerRow, SyncedRow } from "../../repositories/syncedRows.ts";
+import { errorMessage } from "../../utils/errorMessage.ts";
 import { shouldDeferMassDeletion } from "../../utils/shouldDeferMassDeletion.ts";
-import { REAP_DEFERRED, TOO_LONG } from "../../utils/syncNotes.ts";
+import { NOT_KEPT, REAP_DEFERRED, TOO_LONG } from "../../utils/syncNotes.ts";
 import { logRun } from "./logRun.ts";
 import { type ListPage, PAGE_SIZE, type PageRequest, type ReadList, readList } from "./readList.ts";
 
-export type Outcome = "new" | "updated" | "skipped";
+/** "partial" is a row that could not be kept, or only without something that belongs to it. */
+export type Outcome = "new" | "updated" | "skipped" | "partial";
 
 /** Keeps all that the task writes to the group's database. It may wait for repositories only, never for the server. */
 export type Transaction = <Result>(task: () => Promise<Result>) => Promise<Result>;
@@ -47,7 +50,7 @@ export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
   const { removeMissing = (missing) => removeSynced(missing, { transaction, rows }) } = pull;
 
   return logRun(syncLog, { entity, direction: "pull", logName }, async (report) => {
-    const outcomes = { new: 0, updated: 0, skipped: 0 };
+    const outcomes = { new: 0, updated: 0, skipped: 0, partial: 0 };
     const uuids = new Set<string>();
     const takeNote: TakeNote<Item> = ({ uuid }, outcome) => {
       if (!outcome) return;
@@ -68,6 +71,9 @@ export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
     if (list.tooLongCount) {
       report.status = "partial";
       report.error = TOO_LONG + list.tooLongCount;
+    } else if (outcomes.partial) {
+      // The list itself is good, and the next one may be measured by it.
+      report.error ??= NOT_KEPT + outcomes.partial;
     }
     return { pulled: report.count, seen: uuids.size, missing: missing.length };
   });
@@ -91,8 +97,16 @@ export async function pullList<Item extends ServerRow>(pull: Pull<Item>) {
     try {
       await storeTogether(items);
     } catch {
-      // One row has undone the others. On their own those before it stay, and it fails once more.
-      for (const item of items) await storeTogether([item]);
+      // One row has undone the others. On their own they stay, and it fails once more.
+      for (const item of items) {
+        try {
+          await storeTogether([item]);
+        } catch (error) {
+          if (!isRefusedByTable(error)) throw error;
+          console.warn(`[${logName}] row ${item.id} can't be kept:`, errorMessage(error));
+          takeNote(item, "partial");
+        }
+      }
     }
   }
 
