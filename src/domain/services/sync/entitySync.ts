@@ -68,8 +68,8 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
     async function store(serverRow: FromServer) {
       const created = sent.some(isNew) && (await findCreated(serverRow));
       if (!created) return storeListed(serverRow);
-      await syncMap.forgetSent(type, [created]);
       await storeAnswer(created, serverRow);
+      await syncMap.forgetSent(type, [created]);
       return "new";
     }
 

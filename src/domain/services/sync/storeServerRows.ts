@@ -58,10 +58,15 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
     return "updated";
   }
 
-  /** For what the server answers to a create or an update. What the user did meanwhile stays, and goes out next time. */
+  /**
+   * For what the server answers to a create or an update, as long as the map has the note of its sending. What the user did
+   * meanwhile stays, and goes out next time.
+   */
   async function storeAnswer(sent: SentRow, serverRow: FromServer) {
-    const row = await rows.getById(sent.id);
-    if (!row && !sent.server_id && !(await rows.findVersion(serverRow))) {
+    // An older backup that was restored meanwhile doesn't know the row, and may have given its id to another one.
+    const isNoted = (await syncMap.getUnanswered(type)).some(({ id }) => id === sent.id);
+    const row = isNoted ? await rows.getById(sent.id) : null;
+    if (isNoted && !row && !sent.server_id && !(await rows.findVersion(serverRow))) {
       // Deleted here while its create was under way.
       await rows.softDelete(await store(serverRow));
     } else if (!row || row.sync_state === "synced" || (row.uuid && row.uuid !== serverRow.uuid)) {
