@@ -173,7 +173,8 @@ export function createConferenceRepository(openDb: OpenDb) {
     /** For a meeting that the server calls over while its list may still call it live. */
     async markEndedById(id: number) {
       const row = await rows.getById(id);
-      if (!row) return;
+      // With a later date, one that the list calls over would not hear that it is on again.
+      if (!row || row.status === "ended") return;
       // An unsent change keeps its own time: somebody else may have changed the conference since.
       const updated_at = row.sync_state === "synced" ? laterThan(row) : undefined;
       await write(id, { status: "ended", updated_at });

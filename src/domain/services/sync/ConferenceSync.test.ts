@@ -47,6 +47,17 @@ test("a newer conference stays as it is here, with the members, recordings and s
   expect(await changes()).toEqual({ count: (before?.count ?? 0) + 1 });
 });
 
+test("a meeting that is over on both sides is live here when it is on again", async () => {
+  const { conferences, conferenceSync, first, idOf } = await startPulled();
+  for (const status of ["ended", "live"] as const) {
+    // Nobody has changed the conference itself.
+    first.status = status;
+    await conferenceSync.pull();
+    expect(await conferences.getById(await idOf(first))).toMatchObject({ status });
+    if (status === "ended") await conferences.markEndedById(await idOf(first));
+  }
+});
+
 test("an update carries all of the conference, and the page that lets people in again", async () => {
   const { conferences, conferenceSync, service, third, idOf, bodies } = await startPulled();
   const id = await idOf(third);
