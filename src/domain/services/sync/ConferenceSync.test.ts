@@ -62,9 +62,11 @@ test("an update carries all of the conference, and the page that lets people in 
   const { conferences, conferenceSync, service, third, idOf, bodies } = await startPulled();
   const id = await idOf(third);
   await conferences.update(id, { title: "Моё" });
+  Object.assign(third, { notify_on_start: null });
   await conferenceSync.push();
   expect(bodies("PUT")).toEqual([expect.not.objectContaining({ logout_url: expect.anything() })]);
-  expect(third).toMatchObject({ title: "Моё", guest_password: "2027", duration_minutes: 90 });
+  const others = { guest_password: "2027", duration_minutes: 90, notify_on_start: true };
+  expect(third).toMatchObject({ title: "Моё", ...others });
 
   // The answer to the first one has told the links.
   for (const kind of ["guest", "moderator"] as const) {

@@ -48,14 +48,10 @@ export function createConferenceSync({ conferences, client, ...needs }: Needs) {
     changes: Partial<ConferenceRow>,
     conference: ConferenceRow,
   ) {
-    const { notify_on_start = conference.notify_on_start === 1, ...current } =
-      await client.getConference(serverId);
-    const fields = fieldsOf({
-      ...conference,
-      ...current,
-      notify_on_start: notify_on_start ? 1 : 0,
-      ...changes,
-    });
+    const current = await client.getConference(serverId);
+    // The server need not tell it.
+    const notify_on_start = (current.notify_on_start ?? conference.notify_on_start) ? 1 : 0;
+    const fields = fieldsOf({ ...conference, ...current, notify_on_start, ...changes });
     const logout_url = await computeLogoutUrl(conference);
     return client.updateConference(serverId, { ...fields, logout_url });
   }
