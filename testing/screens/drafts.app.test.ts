@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { startApp } from "../driver/startApp.ts";
 import { addDialog, addMessage } from "../service/dialogs.ts";
 import { startService } from "../service/startService.ts";
-import { signIn } from "../startSignedIn.ts";
+import { signIn, startSignedIn } from "../startSignedIn.ts";
 
 const field = (page: Page) => page.getByRole("textbox", { name: "Вопрос…" });
 const firstField = (page: Page) => page.getByPlaceholder("Спросите о документах");
@@ -68,4 +68,24 @@ test("each window keeps its own questions, and after a crash none is lost for wa
   await button(mainPage, "Новый диалог").click();
   await dialogRow(mainPage).click();
   await expect.poll(() => field(mainPage).inputValue()).toBe("Из другого окна");
+});
+
+test("a forgotten group takes along what was being written there, also in another window", async () => {
+  const { page, stop } = await startSignedIn();
+  onTestFinished(stop);
+  await button(page, "Статьи").click();
+  await button(page, "Вкладка: Статьи").click({ button: "right" });
+  const opening = page.context().waitForEvent("page");
+  await page.getByRole("menuitem", { name: "Открыть в отдельном окне" }).click();
+  const other = await opening;
+  await button(other, "Новая статья").click();
+  await other.getByLabel("Содержание").fill("Только для своих");
+  const isKept = () => other.evaluate(() => JSON.stringify(localStorage).includes("Только для своих"));
+  await expect.poll(isKept).toBe(true);
+
+  await button(page, "Забыть группу").click();
+  await page.getByText("Что ещё не отправлено, пропадёт.").waitFor();
+  await button(page, "Забыть").click();
+  await other.getByLabel("Содержание").waitFor({ state: "detached" });
+  await expect.poll(isKept).toBe(false);
 });

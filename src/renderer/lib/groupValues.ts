@@ -8,6 +8,10 @@ export const groupKey = (kind: string, group: string, what = "") => `${kind}:${g
 export const findGroupKeys = (kind: string, group: string, ending: string) =>
   localKeys().filter((key) => key.startsWith(`${kind}:${group}:`) && key.endsWith(`:${ending}`));
 
+/** Whether something in the group was written in a form and not saved. */
+export const hasFormDrafts = (group: string) =>
+  localKeys().some((key) => key.startsWith(`form-draft:${group}:`));
+
 /** For a group that is forgotten. */
 export const removeGroupValues = (group: string) => removeWhere((key) => key.split(":")[1] === group);
 

@@ -59,7 +59,8 @@ function openDraft(form: string, initial: Texts, openForms: string[] = []) {
   const group = shownGroup() ?? "";
   const left = findGroupKeys("form-draft", group, form).filter((key) => !openForms.includes(key));
   const key = left[0] ?? groupKey("form-draft", group, `${crypto.randomUUID()}:${form}`);
-  const kept: Kept = JSON.parse(readLocalValue(key) || "{}");
+  let stored = readLocalValue(key) || "{}";
+  const kept: Kept = JSON.parse(stored);
   const found = Object.entries(kept).filter(([name, { typed }]) => typed !== initial[name]);
   const marks = Object.fromEntries(Object.entries(initial).map(([name, text]) => [name, markOf(text)]));
   let isForgotten = false;
@@ -75,7 +76,11 @@ function openDraft(form: string, initial: Texts, openForms: string[] = []) {
       const changes = Object.entries(values)
         .filter(([name, typed]) => typed !== initial[name])
         .map(([name, typed]) => [name, { typed, over: kept[name]?.over ?? marks[name] }]);
-      if (changes.length > 0) writeLocalValue(key, JSON.stringify(Object.fromEntries(changes)));
+      const text = JSON.stringify(Object.fromEntries(changes));
+      // Written again as its window closes, it would come back after its group was forgotten.
+      if (text === stored) return;
+      stored = text;
+      if (changes.length > 0) writeLocalValue(key, text);
       else removeLocalValue(key);
     },
     /** For a text that belongs to another form. */
