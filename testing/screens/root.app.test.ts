@@ -170,6 +170,25 @@ test("a window whose group is gone shows that and none of its screens", async ()
   expect(await page.getByPlaceholder("Поиск документов…").count()).toBe(0);
 });
 
+test("files that were chosen stay, wherever one clicks while they are read", async () => {
+  const scan = { kind: "pdf", path: "/Акт.pdf", name: "Акт.pdf", pageNumber: 1 };
+  const page = await openWindow(
+    {
+      pickFiles: { data: [{ path: scan.path }] },
+      "docs.suggestNames": { data: [] },
+      "docs.previewMerge": { data: [scan], delayMs: 3000 },
+    },
+    popout({ name: "documents" }, "sales"),
+  );
+  await page.getByRole("button", { name: "Загрузить файлы" }).click();
+  for (const text of ["Читаем файлы", "Загрузить быстро"]) {
+    await page.getByRole("dialog").getByText(text).waitFor();
+    await page.mouse.click(5, 5);
+  }
+  await page.getByRole("button", { name: "Загрузить быстро" }).click();
+  await expect.poll(() => calls(page, "docs.uploadFiles")).toBe(1);
+});
+
 test("tabs of another group never come to the one that is shown", async () => {
   const page = await openWindow({ switchGroup: { error: "Группа не подключена" } });
   await sectionButton(page, "Документы").waitFor();

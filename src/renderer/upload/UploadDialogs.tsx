@@ -55,6 +55,7 @@ function ReadingModal({ count, of, onCancel }: { count: number; of: number; onCa
   return (
     <ModalFrame
       title="Загрузка документов"
+      closeOnBackdrop={false}
       onClose={onCancel}
       actions={<Button onClick={onCancel}>Отмена</Button>}
     >

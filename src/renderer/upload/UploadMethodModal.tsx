@@ -18,6 +18,7 @@ export function UploadMethodModal({ count, onFast, onTitled, onCancel }: Props) 
       width={480}
       drag={useModalDrag()}
       closeLabel="Закрыть, ничего не загружая"
+      closeOnBackdrop={false}
       onClose={onCancel}
     >
       <p>
