@@ -88,6 +88,9 @@ test("pages of several files are put in order, kept as a draft, and sent as one 
     .getByText("Закрыть", { exact: true })
     .click();
   await page.getByText("Незаконченное объединение: 2 стр., «Мебель для библиотеки».").waitFor();
+  await choose([CONTRACT], "Загрузить файлы");
+  await button("→ Объединить все файлы в один документ").click();
+  await page.getByText("«Мебель для библиотеки» (2 стр.) пропадёт").waitFor();
   await openDocuments();
   await button("Продолжить").click();
   await page.getByText("90°").waitFor();

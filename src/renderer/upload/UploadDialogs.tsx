@@ -1,5 +1,6 @@
 import { Button } from "../kit/controls/Button.tsx";
 import { ProgressBar } from "../kit/controls/ProgressBar.tsx";
+import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import type { UploadFlow } from "./createUploadFlow.ts";
@@ -12,9 +13,21 @@ type Props = { flow: UploadFlow; state: UploadState };
 
 /** What leads from the chosen files to their upload. */
 export function UploadDialogs({ flow, state }: Props) {
-  const { step, reading, files, pages, isRetry, isSending, recognising, error } = state;
+  const { step, reading, files, pages, isRetry, isSending, recognising, error, draft, isEdited } = state;
   // The button that was pressed shows it, too; mostly the files are read before anybody wonders.
   const isWaiting = useSettled(step, 1500) === "reading";
+  const { ask, question } = useQuestion();
+
+  function mergeAll() {
+    // Once it was edited, this merge is the one that is kept.
+    if (!draft || isEdited) return flow.mergeAll();
+    ask({
+      title: "Начать новое объединение?",
+      text: `Незаконченное объединение «${draft.title || "без названия"}» (${draft.items.length} стр.) пропадёт — хранится только одно.`,
+      confirmLabel: "Начать новое",
+      act: async () => flow.mergeAll(),
+    });
+  }
 
   switch (step) {
     case "reading":
@@ -30,19 +43,22 @@ export function UploadDialogs({ flow, state }: Props) {
       );
     case "names":
       return (
-        <DocumentTitlesModal
-          // What is left of more files is another list, and its first title takes the focus.
-          key={files.length}
-          items={files}
-          recognising={recognising}
-          retry={isRetry}
-          busy={isSending}
-          error={error}
-          onTitle={flow.setFileTitle}
-          onSwitchMerge={pages.length > 0 && !isRetry ? flow.mergeAll : undefined}
-          onConfirm={flow.sendFiles}
-          onCancel={flow.reset}
-        />
+        <>
+          <DocumentTitlesModal
+            // What is left of more files is another list, and its first title takes the focus.
+            key={files.length}
+            items={files}
+            recognising={recognising}
+            retry={isRetry}
+            busy={isSending}
+            error={error}
+            onTitle={flow.setFileTitle}
+            onSwitchMerge={pages.length > 0 && !isRetry ? mergeAll : undefined}
+            onConfirm={flow.sendFiles}
+            onCancel={flow.reset}
+          />
+          {question}
+        </>
       );
     case "merge":
       return <MergeDialog {...{ flow, state }} />;

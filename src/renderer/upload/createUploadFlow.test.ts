@@ -99,17 +99,19 @@ test("a merge that is closed leaves its last changes in the draft", async () => 
 });
 
 test("a merge is kept as it was proposed, but not in the place of one that waits", async () => {
-  const { flow, payloadsOf } = await startFlow(["/a.jpg"], {
-    "docs.loadMergeDraft": () => ({ title: "Смета", items: [{ path: "/b.jpg" }] }),
-  });
+  let waiting: object | null = null;
+  const { flow, payloadsOf } = await startFlow(["/a.jpg"], { "docs.loadMergeDraft": () => waiting });
   const saved = () => payloadsOf("docs.saveMergeDraft").length;
   flow.mergeAll();
   flow.splitAgain();
   await vi.waitFor(() => expect(saved()).toBe(1));
 
   flow.reset();
-  await vi.waitFor(() => expect(flow.get().draft).not.toBeNull());
+  await vi.waitFor(() => expect(payloadsOf("docs.loadMergeDraft")).toHaveLength(2));
+  // Another window lays it aside.
+  waiting = { title: "Смета", items: [{ path: "/b.jpg" }] };
   await flow.start();
+  await vi.waitFor(() => expect(flow.get().draft).not.toBeNull());
   flow.mergeAll();
   flow.splitAgain();
   flow.mergeAll();

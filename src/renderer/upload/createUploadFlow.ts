@@ -52,6 +52,8 @@ export function createUploadFlow(group: string | null) {
     set({ step: "picking" });
     const chosen = await pickFiles().catch(() => []);
     if (chosen.length === 0) return set({ step: "none" });
+    // Another window may have left one meanwhile, and a merge of these files would take its place.
+    draft.load();
 
     const found = await read(chosen.map(({ path }) => path));
     if (!found) return;
