@@ -196,7 +196,10 @@ test("a refused restart leaves the update ready, and says why", async () => {
 test("of a build that the system has installed only the restart is offered", async () => {
   const page = await openHub(
     { ...offer(134), ...downloaded(134) },
-    { "updates.installNow": { data: { ok: true } } },
+    {
+      "updates.installNow": { data: { ok: true } },
+      "updates.checkNow": { data: { status: "available", version: "0.2.3", buildNumber: 134 } },
+    },
   );
   await button(page, "Скачано — установить").waitFor();
   await know(page, { ...offer(134), ...downloaded(134), isReplaced: true });
@@ -205,6 +208,9 @@ test("of a build that the system has installed only the restart is offered", asy
   await expect.poll(() => count(page, "updates.installNow")).toBe(1);
   expect(await button(page, "Установить обновление").count()).toBe(0);
   await page.getByRole("button", { name: /Обновления приложения/ }).click();
+  await button(page, "Проверить сейчас").click();
+  await expect.poll(() => count(page, "updates.checkNow")).toBe(1);
+  await page.getByText("Новая сборка уже установлена — перезапустите приложение.").waitFor();
   await button(page, "Проверить сейчас").waitFor();
   expect(await button(page, "Обновить").count()).toBe(0);
 });

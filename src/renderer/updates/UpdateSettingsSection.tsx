@@ -92,7 +92,8 @@ export function UpdateSettingsSection() {
           обновления и установите их — старые файлы установки лучше удалить.
         </Notice>
       )}
-      {result?.status === "available" && (
+      {state.isReplaced && <Notice>Новая сборка уже установлена — перезапустите приложение.</Notice>}
+      {result?.status === "available" && !state.isReplaced && (
         <Package
           icon="arrowDown"
           title={`Доступна ${formatUpdateVersion(result.version, result.buildNumber)}`}
