@@ -193,7 +193,12 @@ test("an offer of some hours ago is looked for anew, and counts as long as nobod
   expect(await updater.downloadAndInstall()).toEqual(file("korvan-desktop-0.2.4-build136.deb"));
   offerUpdate(service, { version: "0.2.3", build_number: 133 });
   laterBy(2);
-  await expect(updater.downloadAndInstall()).rejects.toThrow("Это обновление больше не предлагается");
+  for (let click = 1; click <= 2; click++) {
+    await expect(updater.downloadAndInstall()).rejects.toThrow("Это обновление больше не предлагается");
+  }
+  // The package of the running build may still lie among the downloads.
+  await service.goAway();
+  await expect(updater.downloadAndInstall()).rejects.toThrow("Нет манифеста обновления");
 });
 
 test("a start looks at once for an update whose download was cut off, until there is none", async () => {

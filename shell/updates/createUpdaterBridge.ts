@@ -126,11 +126,12 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
     return downloads.downloadInstaller(async () => {
       const known = { lastManifest, decision };
       // A check without a connection takes away an offer that the screens still show, and the server replaces old ones.
-      if (lastManifest && Date.now() - answeredAtMs < HOUR_MS) return lastManifest;
+      const isOffered = decision?.status === "available";
+      if (isOffered && Date.now() - answeredAtMs < HOUR_MS) return lastManifest;
       const { status } = await checkNow();
       if (status === "up-to-date") throw new Error("Это обновление больше не предлагается");
       // The file of the offer that was known may be here already.
-      if (status === "error") ({ lastManifest, decision } = known);
+      if (status === "error" && isOffered) ({ lastManifest, decision } = known);
       return lastManifest;
     });
   }
