@@ -29,6 +29,19 @@ test("an article is kept here at once and reaches the server on its own", async 
   await expect.poll(() => dispatch("articles.get", { id }).catch(String)).toBe("Error: Статья не найдена");
 });
 
+test("an article that the server refuses to delete is back in the lists at once", async () => {
+  const { dispatch, service, events, withWindowGroup } = await startCommands();
+  const inLogistics = <Result>(run: () => Promise<Result>) => withWindowGroup("logistika", run);
+  const list = () => inLogistics(() => dispatch("articles.list", {}));
+  await inLogistics(() => dispatch("articles.list", { refresh: true }));
+  await expect.poll(() => events).toHaveLength(1);
+  const [article] = await list();
+  service.switches.push({ match: "DELETE", status: 403 });
+  await inLogistics(() => dispatch("articles.delete", { id: article?.id ?? 0 }));
+  await expect.poll(() => events).toHaveLength(2);
+  expect(await list()).toContainEqual(article);
+});
+
 test("a refreshed list is read again by the windows of its group when the server's is here", async () => {
   const { dispatch, service, events, withWindowGroup } = await startCommands();
   const inLogistics = (refresh: boolean) =>

@@ -5,6 +5,7 @@ import { refreshListed } from "./refreshListed.ts";
 import { rowEditor, type SavedRow } from "./rowEditor.ts";
 import { articleSync, articles, savrionClient } from "./services.ts";
 import { setTags } from "./setTags.ts";
+import { emitChatEvent } from "./sinks.ts";
 
 export const ARTICLE_COMMANDS = {
   "articles.list": orEmpty(articlesList),
@@ -68,7 +69,8 @@ export async function articlesDelete({ id }: { id: number }) {
   return true;
 }
 
-/** What fails has been logged, and waits for the next sync. */
 function pushQuietly() {
-  articleSync.push().catch(() => {});
+  // What fails has been logged, and waits for the next sync. One that the server refuses to delete is there again.
+  const pushed = articleSync.push().catch(() => {});
+  pushed.then(() => emitChatEvent("articles-updated", {}));
 }

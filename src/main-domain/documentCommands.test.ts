@@ -136,6 +136,27 @@ test("a deleted document is gone at once, and from the server when that can be r
   await expect(dispatch("docs.delete", { id: otherId })).rejects.toThrow("Документ не найден");
 });
 
+test("a document that the server refuses to delete is back at once, with the reason", async () => {
+  const { dispatch, service, events, id, onServer } = await startDocument();
+  const listed = async () => (await dispatch("docs.list")).items.map(({ title }) => title);
+  const before = await listed();
+  const match = "DELETE /g/sales/api/documents";
+  service.switches.push({ match, times: 1, status: 403 });
+  await expect(dispatch("docs.delete", { id })).rejects.toThrow("Client 403");
+  expect(await listed()).toEqual(before);
+  expect(events).toHaveLength(2);
+
+  const ids = (await dispatch("docs.list")).items.map((document) => document.id);
+  service.switches.push({ match: `${match}/${onServer.id}`, status: 403 });
+  service.switches.push({ match, times: 1, status: 500 });
+  expect(await dispatch("docs.deleteMany", { ids })).toEqual({
+    deletedCount: ids.length - 2,
+    refusedCount: 1,
+    reason: expect.stringContaining("Client 403"),
+  });
+  expect(await listed()).toEqual([onServer.title]);
+});
+
 test("many deletions all count at once, whatever the server answers to each", async () => {
   const { dispatch, group, service } = await startDocument();
   const listed = async () => (await dispatch("docs.list")).items;
@@ -146,7 +167,7 @@ test("many deletions all count at once, whatever the server answers to each", as
   const deletion = dispatch("docs.deleteMany", { ids });
   await expect.poll(listed).toEqual([]);
   expect(group.documents.length).toBeGreaterThan(1);
-  expect(await deletion).toEqual({ deletedCount: ids.length - 1 });
+  expect(await deletion).toMatchObject({ deletedCount: ids.length - 1 });
   expect(group.documents).toHaveLength(1);
 });
 
@@ -154,7 +175,7 @@ test("a server that can't be reached is waited for once, not for each deleted do
   const { dispatch, service } = await startDocument();
   const ids = (await dispatch("docs.list")).items.map(({ id }) => id);
   service.switches.push({ match: "DELETE /g/sales/api/documents", fault: "drop-in-header" });
-  expect(await dispatch("docs.deleteMany", { ids })).toEqual({ deletedCount: 0 });
+  expect(await dispatch("docs.deleteMany", { ids })).toEqual({ deletedCount: 0, refusedCount: 0 });
   expect(service.log.filter(({ method }) => method === "DELETE")).toHaveLength(1);
 });
 

@@ -5,7 +5,7 @@ import { renameLocalFileCache } from "../domain/services/documents/renameLocalFi
 import { decodeText } from "../domain/utils/decodeText.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isBarred } from "../domain/utils/humanizeError.ts";
-import { AuthError, isNotFound, isServiceError, statusOf } from "../domain/utils/serviceErrors.ts";
+import { AuthError, isNotFound, isRefusal, isServiceError, statusOf } from "../domain/utils/serviceErrors.ts";
 import { callWebAddress } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { findUnseen } from "./rowEditor.ts";
@@ -172,37 +172,50 @@ async function explainingLostServer<Answer>(save: () => Promise<Answer>) {
   }
 }
 
-/** Without the server the document is gone from here at once, and from there with the next sync. */
+/**
+ * Without the server the document is gone from here at once, and from there with the next sync. One that the server refuses
+ * to delete is back when this fails.
+ */
 export async function docsDelete({ id }: { id: number }) {
   const document = await documents.getById(id);
   if (!document) throw new Error("Документ не найден");
   await documents.softDelete(id);
   // No window should go on showing it while the server is asked.
   emitChatEvent("docs-updated", {});
-  return { serverDeleted: (await deleteOnServer([document])) > 0 };
+  const { deletedCount, refusals } = await deleteOnServer([document]);
+  if (refusals[0]) throw refusals[0];
+  return { serverDeleted: deletedCount > 0 };
 }
 
-/** Counts those that the server has deleted, too; the others follow there with the next sync. */
+/**
+ * Counts those that the server has deleted, too, and those that it refuses to delete, with its `reason`: they are back. The
+ * others follow there with the next sync.
+ */
 export async function docsDeleteMany({ ids }: { ids: number[] }) {
   const chosen = await documents.getByIds(ids);
   // The server may take its time, and the application may end before it has heard of all of them.
   for (const { id } of chosen) await documents.softDelete(id);
   emitChatEvent("docs-updated", {});
-  return { deletedCount: await deleteOnServer(chosen) };
+  const { deletedCount, refusals } = await deleteOnServer(chosen);
+  return { deletedCount, refusedCount: refusals.length, reason: refusals[0]?.message };
 }
 
-/** Answers how many are gone from there. */
 async function deleteOnServer(chosen: ListedDocument[]) {
   let deletedCount = 0;
+  const refusals: Error[] = [];
   for (const { id, server_id: serverId, uuid } of chosen) {
     if (!serverId) continue;
     try {
       await savrionClient.deleteDocument(serverId);
     } catch (error) {
       if (!isNotFound(error)) {
-        console.warn("[main-domain] docs.delete server failed, leaving pending_delete:", errorMessage(error));
+        console.warn("[main-domain] docs.delete server failed:", errorMessage(error));
         // A server that can't be reached, or no longer knows the user, would say so again with each of the others.
         if (error instanceof AuthError || statusOf(error) === undefined) break;
+        if (isRefusal(error)) {
+          refusals.push(error);
+          await takeBackDeletion(id, serverId);
+        }
         continue;
       }
     }
@@ -210,7 +223,14 @@ async function deleteOnServer(chosen: ListedDocument[]) {
     await documents.hardDelete(id);
     deletedCount += 1;
   }
-  return deletedCount;
+  return { deletedCount, refusals };
+}
+
+async function takeBackDeletion(id: number, serverId: number) {
+  await documents.restore(id);
+  // What others have done to it meanwhile. Without an answer the next sync brings that.
+  await refreshDocument(serverId).catch(() => {});
+  emitChatEvent("docs-updated", {});
 }
 
 /** Where the document stands on the group's site; null for one that is not on the server. */

@@ -102,6 +102,16 @@ test("the form of an open text file has the text of the version that has just co
   await upload("Вход с улицы");
 });
 
+test("a document that a slow server refuses to delete is back in the list, which says why", async () => {
+  const { title } = await openDocument("Памятка");
+  running.service.switches.push({ match: "DELETE", delayMs: 1500, status: 403, times: 1 });
+  await button("Удалить документ").click();
+  await button("Удалить").click();
+  await page.getByText(`«${title}» не удалён: Недостаточно прав для этого действия`).waitFor();
+  await page.locator(".documents .list-row").getByText(title).waitFor();
+  await button("Скрыть").click();
+});
+
 test("a deleted document leaves the screen before a slow server knows of it", async () => {
   const document = await openDocument("Памятка");
   running.service.switches.push({ match: "DELETE", delayMs: 3000 });

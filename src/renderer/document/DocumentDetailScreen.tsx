@@ -53,7 +53,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
   const { doc, tags, graphError, gavPending, answer, error, reload } = useDocument(id);
   const serverId = doc?.server_id ?? null;
   const trace = useProcessingTrace(id);
-  const work = useDocumentWork(doc, reload);
+  const work = useDocumentWork(doc, { group: activeGroup, reload });
   const isAdmin = useLiveData(readActiveUser).data?.isAdmin ?? false;
   const [reloadCount, setReloadCount] = useState(0);
   /** Another one whenever the file may have changed, also by another window. */

@@ -1,20 +1,30 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { documentCancelSummary } from "../documents/documentCancelSummary.ts";
+import { workNoteOf } from "../documents/useDocumentActions.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { Note } from "../lib/Note.ts";
 
 export type ProcessingAction = "reprocess" | "fastReprocess" | "autoTag";
 export type DocumentAction = "open" | "save" | "share" | "cancelProcessing" | ProcessingAction;
 
-type DocumentIds = { id: number; server_id: number | null };
+type WorkedOn = { id: number; server_id: number | null; title: string };
+
+type Needs = { group: string | null; reload: () => Promise<void> };
 
 /** What is done with the file and its processing: one thing at a time, with a word about how it went. */
-export function useDocumentWork(doc: DocumentIds | null | undefined, reload: () => Promise<void>) {
+export function useDocumentWork(doc: WorkedOn | null | undefined, { group, reload }: Needs) {
   const [busyKind, setBusyKind] = useState<DocumentAction | null>(null);
   const [actionNote, setActionNote] = useState<Note | null>(null);
   const [processingStopped, setProcessingStopped] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
+  const isHere = useRef(true);
+  useEffect(
+    () => () => {
+      isHere.current = false;
+    },
+    [],
+  );
 
   async function run(action: DocumentAction, begun: string | null, work: () => Promise<string>) {
     setBusyKind(action);
@@ -64,8 +74,11 @@ export function useDocumentWork(doc: DocumentIds | null | undefined, reload: () 
     try {
       await callDomain("docs.delete", { id: doc.id });
     } catch (error) {
-      setActionNote({ text: errorMessage(error), isError: true });
+      const reason = errorMessage(error);
+      setActionNote({ text: reason, isError: true });
       setIsDeleting(false);
+      // The list, to which the card has led back by then, has the document again.
+      if (!isHere.current) workNoteOf(group).change(() => `«${doc.title}» не удалён: ${reason}`);
     }
   }
 

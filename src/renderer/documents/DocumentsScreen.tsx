@@ -74,7 +74,7 @@ export function DocumentsScreen({
     keyOf: keyOfDocument,
     readKeys: list.readKeys,
   });
-  const actions = useDocumentActions({ ...selection, reload: list.reload, refresh });
+  const actions = useDocumentActions({ group: activeGroup, ...selection, reload: list.reload, refresh });
   const exporting = useExport(activeGroup);
   const importing = useImport(activeGroup);
   const hint = useFirstUploadHint();

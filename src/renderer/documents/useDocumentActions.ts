@@ -1,11 +1,18 @@
-import { useState } from "react";
+import { useState, useSyncExternalStore } from "react";
 import type { ListedDocument } from "../../domain/repositories/DocumentRepository.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { failureText } from "../../domain/utils/humanizeError.ts";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { createStore } from "../lib/createStore.ts";
+import { type Answer, callDomain } from "../lib/desktopBridge.ts";
+import { onePerGroup } from "../lib/onePerGroup.ts";
 import { documentCancelSummary } from "./documentCancelSummary.ts";
 
+/** What came of work on documents. A server may refuse it only when the screen that asked for it has gone. */
+export const workNoteOf = onePerGroup(() => createStore<string | null>(null));
+
 type Needs = {
+  group: string | null;
   /** Local ids. */
   selected: ReadonlySet<number>;
   deselect: (ids: number[]) => void;
@@ -18,11 +25,13 @@ type Needs = {
 export const NOT_ON_SERVER = "Выбранные документы ещё не загружены на сервер.";
 
 /** Deletes documents and stops the server's work on them, one or all selected, each time after a question. */
-export function useDocumentActions({ selected, deselect, reload, refresh }: Needs) {
+export function useDocumentActions({ group, selected, deselect, reload, refresh }: Needs) {
   const removal = useQuestion();
   /** For what goes on only once at a time. */
   const work = useQuestion();
-  const [massNote, setMassNote] = useState<string | null>(null);
+  const workNote = workNoteOf(group);
+  const massNote = useSyncExternalStore(workNote.subscribe, workNote.get);
+  const setMassNote = (note: string | null) => workNote.change(() => note);
   const [leaving, setLeaving] = useState<ReadonlySet<number>>(new Set());
 
   /** The server may take its time, so the rows show at once that they are going. */
@@ -66,12 +75,7 @@ export function useDocumentActions({ selected, deselect, reload, refresh }: Need
         text: `Выбрано ${ids.length} — удалим их безвозвратно.`,
         async act() {
           await remove(ids, async () => {
-            const { deletedCount } = await callDomain("docs.deleteMany", { ids });
-            setMassNote(
-              deletedCount < ids.length
-                ? `Удалено ${deletedCount} из ${ids.length}. Остальные удалятся, когда появится сеть.`
-                : `Удалено документов: ${ids.length}`,
-            );
+            setMassNote(deletionSummary(ids.length, await callDomain("docs.deleteMany", { ids })));
           });
           refresh();
         },
@@ -104,6 +108,18 @@ export function useDocumentActions({ selected, deselect, reload, refresh }: Need
       });
     },
   };
+}
+
+function deletionSummary(count: number, report: Answer<"docs.deleteMany">) {
+  const { deletedCount, refusedCount, reason } = report;
+  if (deletedCount === count) return `Удалено документов: ${count}`;
+  return [
+    `Удалено ${deletedCount} из ${count}`,
+    refusedCount > 0 && `Сервер отказался удалить ${refusedCount}: ${failureText(reason)}`,
+    deletedCount + refusedCount < count && "Остальные удалятся, когда появится сеть.",
+  ]
+    .filter(Boolean)
+    .join(". ");
 }
 
 const nameOf = ({ id, title, filename }: ListedDocument) => title || filename || `#${id}`;
