@@ -91,6 +91,25 @@ test("a text that was left unsaved among the rare settings is seen before it is 
   await button("Отмена").click();
 });
 
+test("a start is typed in one go; a new series follows it, a stored one keeps its days", async () => {
+  const start = page.getByLabel("Начало");
+  const days = () => page.locator(".conference-days [aria-pressed=true]").allTextContents();
+  await button("Новая видеоконференция").click();
+  await page.getByLabel("Название *").fill("Обход склада");
+  await button("Повторяется").click();
+  await start.focus();
+  await page.keyboard.type("150620271030");
+  await expect.poll(() => start.inputValue()).toBe("2027-06-15T10:30");
+  expect(await days()).toEqual(["Вт"]);
+  await button("Создать").click();
+
+  await row("Обход склада").click();
+  await button("Изменить").click();
+  await start.fill("2027-06-16T10:30");
+  expect(await days()).toEqual(["Вт"]);
+  await button("Отмена").click();
+});
+
 // Comes last: the window follows a room that closes to the page of its conference.
 test("a conference is created, entered once, changed and ended", async () => {
   await button("Новая видеоконференция").click();

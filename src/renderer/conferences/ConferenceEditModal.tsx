@@ -113,11 +113,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
               maxLength={255}
             />
           </Field>
-          <ConferenceSchedule
-            values={values}
-            savedType={conference?.conference_type ?? null}
-            onChange={setChoices}
-          />
+          <ConferenceSchedule values={values} conference={conference} onChange={setChoices} />
           <div className="conference-settings">
             <Setting label="Запись">
               <Segments

@@ -3,15 +3,15 @@ import { Chip } from "../kit/controls/Chip.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { ConferenceScheduleKinds } from "./conferenceChoices.ts";
-import { type ConferenceValues, scheduleKind, withKind, withRepeat } from "./conferenceForm.ts";
+import { type ConferenceValues, scheduleKind, withKind, withRepeat, withStart } from "./conferenceForm.ts";
 import { ConferenceRepeatOptions, ConferenceWeekdays } from "./recurrenceRule.ts";
 import { withTips } from "./withTips.ts";
 import "./ConferenceSchedule.css";
 
 type Props = {
   values: ConferenceValues;
-  /** The server never changes a permanent room into a meeting with a date, nor back. Null for a new conference. */
-  savedType: ConferenceRow["conference_type"] | null;
+  /** As it was when the form opened; null for a new one. */
+  conference: ConferenceRow | null;
   onChange: (values: ConferenceValues) => void;
 };
 
@@ -19,8 +19,10 @@ type Props = {
 const REPEATS = ConferenceRepeatOptions.filter((option) => "hint" in option);
 
 /** When the conference takes place. */
-export function ConferenceSchedule({ values, savedType, onChange }: Props) {
+export function ConferenceSchedule({ values, conference, onChange }: Props) {
   const kind = scheduleKind(values);
+  // The server never changes a permanent room into a meeting with a date, nor back.
+  const savedType = conference?.conference_type ?? null;
   const kinds = withTips(ConferenceScheduleKinds).map((option) => {
     const type = option.value === "persistent" ? "persistent" : "scheduled";
     if (savedType === null || savedType === type) return option;
@@ -71,8 +73,12 @@ export function ConferenceSchedule({ values, savedType, onChange }: Props) {
           <Field label="Начало" hint="Дата и время первой видеоконференции">
             <TextInput
               type="datetime-local"
+              // Else the year takes six digits, and the first of the time are lost in it.
+              max="9999-12-31T23:59"
               value={values.start}
-              onChange={({ target }) => onChange({ ...values, start: target.value })}
+              onChange={({ target: { value: start } }) =>
+                onChange(conference?.recurrence_rule ? { ...values, start } : withStart(values, start))
+              }
             />
           </Field>
           <Field label="Длительность (минуты)">
@@ -90,7 +96,7 @@ export function ConferenceSchedule({ values, savedType, onChange }: Props) {
   );
 }
 
-function hintAbout(savedType: Props["savedType"], kind: string) {
+function hintAbout(savedType: ConferenceRow["conference_type"] | null, kind: string) {
   if (savedType === "persistent") {
     return "Постоянную видеоконференцию нельзя сделать разовой или повторяющейся — создайте новую.";
   }

@@ -1,7 +1,13 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
 import { changedFields } from "../kit/hooks/useRowEdit.ts";
-import { conferenceFields, conferenceValues, untouchedFields, withKind } from "./conferenceForm.ts";
+import {
+  conferenceFields,
+  conferenceValues,
+  untouchedFields,
+  withKind,
+  withStart,
+} from "./conferenceForm.ts";
 
 const CONFERENCE: ConferenceRow = {
   id: 7,
@@ -61,5 +67,9 @@ test("a repetition begins on the weekday of the start, and ends when the confere
   expect(conferenceFields(withKind(weekly, "once")).recurrence_rule).toBeNull();
 
   vi.setSystemTime(new Date(2027, 2, 9));
-  expect(withKind(conferenceValues(null), "recurring").days).toEqual(["TU"]);
+  const undated = withKind(conferenceValues(null), "recurring");
+  expect(undated.days).toEqual(["TU"]);
+  const thursday = withStart(undated, "2027-03-11T10:00");
+  expect(thursday.days).toEqual(["TH"]);
+  expect(withStart({ ...thursday, days: ["TH", "FR"] }, "2027-03-13T10:00").days).toEqual(["TH", "FR"]);
 });

@@ -65,11 +65,22 @@ export function withKind(values: ConferenceValues, kind: ScheduleKind): Conferen
 }
 
 export function withRepeat(values: ConferenceValues, repeat: RepeatMode): ConferenceValues {
-  if (repeat !== "weekly" || values.days.length > 0) return { ...values, repeat };
-  const start = parseConferenceTime(values.start) ?? new Date();
+  const days = repeat === "weekly" && values.days.length === 0 ? startDays(values.start) : values.days;
+  return { ...values, repeat, days };
+}
+
+/** A weekday that came from the start goes along with it; chosen ones stay. */
+export function withStart(values: ConferenceValues, start: string): ConferenceValues {
+  const isFromStart = values.days.join() === startDays(values.start).join();
+  return { ...values, start, days: isFromStart ? startDays(start) : values.days };
+}
+
+/** The weekday of the start, or of today while there is none. */
+function startDays(start: string) {
+  const date = parseConferenceTime(start) ?? new Date();
   // The days of the form begin with Monday, those of a date with Sunday.
-  const day = ConferenceWeekdays.at(start.getDay() - 1);
-  return { ...values, repeat, days: day ? [day.code] : [] };
+  const day = ConferenceWeekdays.at(date.getDay() - 1);
+  return day ? [day.code] : [];
 }
 
 /** What is sent; also what the form doesn't show at the moment. */
