@@ -318,6 +318,35 @@ test("an answer is read aloud without what the screen hides of it", async () => 
   await expect.poll(said).toMatchObject({ text: "Отпуск — 28 дней.\n\nОн оплачен." });
 });
 
+/** The last one is what somebody opens. */
+function dialogAnswers(...dialogs: object[]): Record<string, FakeAnswer> {
+  const opened = { dialog: dialogs.at(-1), messages: [] };
+  return {
+    "chat.getDialogs": { data: dialogs },
+    "chat.getMessages": { data: { ...opened, resumable: false } },
+    "chat.getNewestMessages": { data: { ...opened, earlierCount: 0 } },
+  };
+}
+
+test("a tab keeps the dialog that was opened in it, through a reload and a visit to another group", async () => {
+  const page = await openWindow(dialogAnswers({ id: 9, server_id: 4, title: "Отпуск" }));
+  await sectionButton(page, "AI-помощник").click();
+  await page.getByRole("button", { name: /^Отпуск/ }).click();
+  await expect.poll(() => tabs(page)).toEqual(["Главная", "Отпуск"]);
+  await page.keyboard.press("Control+R");
+  await expect.poll(() => calls(page, "chat.getMessages")).toBe(2);
+
+  await answer(page, { authStatus: status("logistika") });
+  await switchGroup(page, "logistika");
+  await expect.poll(() => tabs(page)).toEqual(["Главная"]);
+  await answer(page, { authStatus: status("sales") });
+  await page.getByRole("button", { name: /sales · anna@example.org/ }).click();
+  await expect.poll(() => calls(page, "chat.getMessages")).toBe(3);
+  await expect.poll(() => tabs(page)).toEqual(["Главная", "Отпуск"]);
+  await page.keyboard.press("Control+R");
+  await expect.poll(() => calls(page, "chat.getMessages")).toBe(4);
+});
+
 test("a conference that was just announced opens as soon as it is known", async () => {
   const page = await openWindow({ "conf.list": { data: [] } });
   await sectionButton(page, "Документы").waitFor();

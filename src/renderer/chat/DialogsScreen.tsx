@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import type { DialogRow } from "../../domain/utils/chat.ts";
 import type { TextSize, Theme } from "../../main-domain/applicationCommands.ts";
 import { AddressBar } from "../kit/AddressBar.tsx";
@@ -27,6 +27,8 @@ type Props = SectionLinksProps & {
   initialDialogId?: number | string | null;
   initialPrefillQuery?: string;
   initialPrefillDraft?: string;
+  /** Comes without a dialog for the question that begins one. */
+  onShown: (dialogId: number | undefined) => void;
   onOpenDocumentRef: OpenDocumentRef;
   onOpenGraphSearch: () => void;
   theme: Theme;
@@ -77,6 +79,8 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
   );
 
   const openedId = opened?.id;
+  const tellShown = useEffectEvent(props.onShown);
+  useEffect(() => tellShown(openedId), [openedId]);
   useEffect(() => {
     if (openedId === undefined) return;
     reportOpenEntity("dialog", String(openedId));

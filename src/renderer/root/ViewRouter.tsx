@@ -73,6 +73,7 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
           onBack={home}
           onHome={home}
           initialDialogId={view.dialogId}
+          onShown={(dialogId) => navigation.keepDialog(tab.id, dialogId)}
           initialPrefillQuery={view.prefillQuery}
           initialPrefillDraft={view.prefillDraft}
           onOpenDocumentRef={navigation.openDocumentRef}

@@ -32,8 +32,10 @@ export function createNavigation(workspace: WorkspaceStore) {
   }
 
   function navigate(view: TabView, sectionFrom?: ViewName) {
+    const shownView = activeTab(workspace.get().tabs)?.view;
     // A dialogs screen reads which dialog to open only when it is created.
-    const startsAfresh = activeTab(workspace.get().tabs)?.view.name === "dialogs" && hasId(view.dialogId);
+    const startsAfresh =
+      shownView?.name === "dialogs" && view.name === "dialogs" && hasId(view.dialogId ?? shownView.dialogId);
     changeTabs((state) => {
       const shown = showInActiveTab(state, { view, ...(sectionFrom && { sectionFrom }) });
       return startsAfresh ? reloadTab(shown) : shown;
@@ -86,7 +88,20 @@ export function createNavigation(workspace: WorkspaceStore) {
     navigateOnce,
     openViewTab,
     thenInSameGroup,
-    openDialogs: () => navigate({ name: "dialogs" }),
+
+    /** A tab that shows dialogs already is left as it is. */
+    openDialogs() {
+      if (activeTab(workspace.get().tabs)?.view.name !== "dialogs") navigate({ name: "dialogs" });
+    },
+
+    /** The screens start afresh with a reload of the tab or another group, and must find the dialog again. */
+    keepDialog: (tabId: string, dialogId: Id | undefined) =>
+      changeTabs((state) => {
+        const view = state.tabs.find(({ id }) => id === tabId)?.view;
+        const isKept = String(view?.dialogId ?? "") === String(dialogId ?? "");
+        if (view?.name !== "dialogs" || isKept) return state;
+        return patchTab(state, tabId, { view: { ...view, dialogId } });
+      }),
 
     dropPrefill: (tabId: string) =>
       changeTabs((state) => {
