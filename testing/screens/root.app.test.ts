@@ -328,6 +328,23 @@ function dialogAnswers(...dialogs: object[]): Record<string, FakeAnswer> {
   };
 }
 
+test("a notification opens its dialog once that is here, and until then none that merely has its number", async () => {
+  const own = { id: 9, server_id: 4, title: "Отпуск" };
+  const page = await openWindow(dialogAnswers(own));
+  const opened = () =>
+    page.evaluate(() =>
+      window.fakeDesktop.calls
+        .filter(({ name }) => name === "chat.getMessages")
+        .map(({ payload }) => Object(payload).dialogId),
+    );
+  await emit(page, "onDeepLink", "korvan://chat?dialogId=4");
+  await expect.poll(opened).toEqual([9]);
+  await emit(page, "onDeepLink", "korvan://chat?dialogId=9");
+  await page.getByRole("heading", { name: "Задайте вопрос" }).waitFor();
+  await answer(page, dialogAnswers(own, { id: 3, server_id: 9, title: "Договоры" }));
+  await expect.poll(opened).toEqual([9, 3]);
+});
+
 test("a tab keeps the dialog that was opened in it, through a reload and a visit to another group", async () => {
   const page = await openWindow(dialogAnswers({ id: 9, server_id: 4, title: "Отпуск" }));
   await sectionButton(page, "AI-помощник").click();

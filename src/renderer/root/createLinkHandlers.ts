@@ -18,10 +18,6 @@ type Event<Member extends "onConferenceRoomClosed" | "onTabsReturn" | "onTabsAdo
   Parameters<DesktopBridge[Member]>[0]
 >[0];
 
-/** A conference that was just announced may need some seconds until it is known here. */
-const CONFERENCE_RETRIES = 6;
-const RETRY_MS = 1500;
-
 const SECTIONS = {
   chat: "dialogs",
   documents: "documents",
@@ -71,15 +67,8 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
   async function openConference(serverId: string | number | null) {
     navigate({ name: "conferences" }, "hub");
     if (!serverId) return;
-    const group = windowGroup(workspace.get());
-    let row = await findConference(serverId, { refresh: true }).catch(() => undefined);
-    for (let retry = 0; !row && retry < CONFERENCE_RETRIES; retry++) {
-      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-      // The server ids of another group mean other conferences.
-      if (group !== windowGroup(workspace.get())) return;
-      row = await findConference(serverId, {});
-    }
-    if (row && group === windowGroup(workspace.get())) showConference(row.id);
+    const row = await navigation.findInTime((request) => findConference(serverId, request));
+    if (row) showConference(row.id);
   }
 
   /** Leads from the list to one conference, unless the user has gone elsewhere meanwhile. */

@@ -18,6 +18,9 @@ import { changeTabsOf, type WorkspaceStore, windowGroup } from "./workspace.ts";
 type Id = number | string;
 type TabOptions = { title?: string; activate?: boolean };
 
+const FIND_RETRIES = 6;
+const RETRY_MS = 1500;
+
 export type Navigation = ReturnType<typeof createNavigation>;
 
 /**
@@ -26,6 +29,7 @@ export type Navigation = ReturnType<typeof createNavigation>;
  */
 export function createNavigation(workspace: WorkspaceStore) {
   const currentGroup = () => windowGroup(workspace.get());
+  let newestDialogRef = 0;
 
   function changeTabs(update: (tabs: TabsState) => TabsState) {
     workspace.change((old) => changeTabsOf(old, windowGroup(old), update));
@@ -52,6 +56,18 @@ export function createNavigation(workspace: WorkspaceStore) {
     const group = currentGroup();
     const found = await search.catch(() => null);
     if (group === currentGroup()) show(found);
+  }
+
+  /** What was just announced may need some seconds until it is known here. Gives nothing in another group. */
+  async function findInTime<Row>(find: (request: { refresh?: true }) => Promise<Row | undefined>) {
+    const group = currentGroup();
+    let row = await find({ refresh: true }).catch(() => undefined);
+    for (let retry = 0; !row && retry < FIND_RETRIES; retry++) {
+      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      if (group !== currentGroup()) return undefined;
+      row = await find({});
+    }
+    return group === currentGroup() ? row : undefined;
   }
 
   /** Asks where to go when another window shows the same dialog or document. */
@@ -88,6 +104,7 @@ export function createNavigation(workspace: WorkspaceStore) {
     navigateOnce,
     openViewTab,
     thenInSameGroup,
+    findInTime,
 
     /** A tab that shows dialogs already is left as it is. */
     openDialogs() {
@@ -142,16 +159,26 @@ export function createNavigation(workspace: WorkspaceStore) {
       });
     },
 
-    /** The id may be the server's or the local one. */
-    openDialogRef(dialogId: Id, { title, activate }: TabOptions = {}) {
-      return thenInSameGroup(callDomain("chat.getDialogs", {}), (dialogs) => {
-        // A local id may equal the server id of quite another dialog, so it comes second.
-        const row =
-          dialogs?.find(({ server_id }) => isSameId(server_id, dialogId)) ??
-          dialogs?.find(({ id }) => isSameId(id, dialogId));
-        const view: TabView = { name: "dialogs", ...(row && { dialogId: row.id }) };
-        openRef(view, { title: title || "Чат", activate });
+    /** Until the dialog is here, a new question can be asked in its place. */
+    async openDialogRef(serverId: Id, { title, activate = true }: TabOptions = {}) {
+      const turn = ++newestDialogRef;
+      const find = async (request: { refresh?: true }) => {
+        const dialogs = await callDomain("chat.getDialogs", request);
+        return dialogs.find(({ server_id }) => isSameId(server_id, serverId));
+      };
+      const startPage: TabView = { name: "dialogs" };
+      const show = (row: { id: number } | null | undefined) =>
+        openRef(row ? { ...startPage, dialogId: row.id } : startPage, { title: title || "Чат", activate });
+      let isAwaited = false;
+      await thenInSameGroup(find({}), (row) => {
+        show(row);
+        isAwaited = !row && activate;
       });
+      if (!isAwaited) return;
+      // A list that is being read now was perhaps asked for before the dialog was shared.
+      const row = await findInTime(() => find({ refresh: true })).catch(() => undefined);
+      const isStillThere = activeTab(workspace.get().tabs)?.view === startPage;
+      if (row && isStillThere && turn === newestDialogRef) show(row);
     },
 
     askAboutDocument(document: ReferredDocument, { activate }: TabOptions = {}) {
