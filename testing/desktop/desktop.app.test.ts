@@ -89,6 +89,23 @@ test("menus work by keyboard and give the focus back", async () => {
   await expect.poll(() => timesOf("page loaded 1"), POLL).toBe(2);
 });
 
+test("a menu bar that nobody wanted keeps nothing from the text, and a second Alt closes it", async () => {
+  const { mainPage: page } = app;
+  const text = page.locator("textarea");
+  const bar = page.locator("korvan-menus");
+  await text.fill("");
+  for (const key of ["x", "space", "y", "BackSpace", "z"]) {
+    press("alt");
+    await bar.waitFor({ state: "attached" });
+    press(key);
+    await bar.waitFor({ state: "detached" });
+  }
+  expect(await text.inputValue()).toBe("x z");
+  // With the bar still there, this would open a menu.
+  press("alt", "alt", "Return");
+  await expect.poll(() => text.inputValue(), POLL).toBe("x z\n");
+});
+
 test("fields for numbers and dates take what the context menu pastes", async () => {
   const { mainPage: page, main } = app;
   const lastMenu = () =>

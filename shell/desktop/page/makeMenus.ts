@@ -175,7 +175,11 @@ export function makeMenus(
     }
     dialog.addEventListener("keydown", (event) => {
       const isInBar = strip.contains(event.target as Node);
-      if (isInBar && event.key === "ArrowDown") {
+      if (!panel && isWriting(event)) {
+        // Alt and Shift change the layout of the keyboard, and some desktops let a page hear only of Alt. The text has
+        // the focus again before the letter comes.
+        dialog.close();
+      } else if (isInBar && event.key === "ArrowDown") {
         event.preventDefault();
         (event.target as HTMLElement).click();
         panel?.querySelector("button")?.focus();
@@ -187,6 +191,9 @@ export function makeMenus(
     dialog.append(strip);
     strip.querySelector("button")?.focus();
   }
+
+  const isWriting = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+    key === "Backspace" || (key.length === 1 && !ctrlKey && !altKey && !metaKey);
 
   const describeKeys = (event: KeyboardEvent) =>
     (event.ctrlKey ? "Ctrl+" : "") +
@@ -223,7 +230,9 @@ export function makeMenus(
       addEventListener(
         "keydown",
         (event) => {
-          isAltAlone = event.key === "Alt" && !event.ctrlKey && !event.shiftKey;
+          if (event.repeat) return;
+          // The one that closes a menu doesn't bring the bar back.
+          isAltAlone = event.key === "Alt" && !event.ctrlKey && !event.shiftKey && !surface;
         },
         { capture: true },
       );
