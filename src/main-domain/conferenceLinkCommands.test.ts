@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { startCommands } from "../../testing/startCommands.ts";
+import { MAKER_ADDRESS } from "../domain/utils/settings.ts";
 
 async function startLinks() {
   const domain = await startCommands();
@@ -57,7 +58,11 @@ test("a link that names a connected group is shown to that one only", async () =
   const path = `conferences/guest/${meeting.guest_link_hash}`;
   const url = `${service.origin}/g/logistika/${path}`;
   const wrapped = `https://away.example/?to=${url}`;
-  for (const text of [url, `Приходите: ${url}`, wrapped, `korvan.example/g/Logistika/${path}`]) {
+  // «Скопировать ссылку для приложения»
+  const redirect = `${MAKER_ADDRESS}/korvan-conf?u=${encodeURIComponent(url)}`;
+  const appLink = `korvan://conference?h=${meeting.guest_link_hash}&k=guest`;
+  expect(await askedFor(appLink)).toMatchObject({ viaGroup: "logistika" });
+  for (const text of [redirect, url, `Приходите: ${url}`, wrapped, `korvan.example/g/Logistika/${path}`]) {
     expect(await askedFor(text)).toEqual({ viaGroup: "logistika", isGuest: false, asked: ["logistika"] });
   }
   for (const foreign of [wrapped, `${service.origin}@evil.example/?to=${url}`]) {

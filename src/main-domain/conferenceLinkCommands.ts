@@ -5,6 +5,7 @@ import {
 } from "../domain/services/client/conferences.ts";
 import { type GroupListEntry, isSameGroupName } from "../domain/services/groups/GroupManager.ts";
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { unwrapInvite } from "../domain/utils/conferenceAppLink.ts";
 import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
 import { type ConferenceLink, parseConferenceLinkUrl } from "../domain/utils/parseConferenceLinkUrl.ts";
 import { isSameServer, isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
@@ -52,7 +53,7 @@ export type ConferenceLinkInfo = {
 export async function confLinkInfo({ url }: { url: string }): Promise<ConferenceLinkInfo> {
   const invitation = linkIn(url);
   const { kind, hash, group = null, server } = invitation;
-  const text = url.trim();
+  const text = unwrapInvite(url).trim();
   // An address around the invitation can lead anywhere.
   const link = { kind, hash, group, browserUrl: server && text.startsWith(`${server}/g/`) ? text : null };
 
@@ -144,7 +145,7 @@ export async function confLinkClaim({ url }: { url: string }) {
 }
 
 function linkIn(text: string) {
-  const link = parseConferenceLinkUrl(text ?? "");
+  const link = parseConferenceLinkUrl(unwrapInvite(text ?? ""));
   if (!link) throw new Error("Это не ссылка на видеоконференцию — нужна гостевая или модераторская");
   return link;
 }

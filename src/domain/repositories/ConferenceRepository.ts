@@ -1,5 +1,6 @@
 import type { OpenDb } from "../db/OpenDb.ts";
 import { updateRow } from "../db/updateRow.ts";
+import { unwrapInvite } from "../utils/conferenceAppLink.ts";
 import { localSearch } from "../utils/localSearch.ts";
 import { parseConferenceLinkHash } from "../utils/parseConferenceLinkHash.ts";
 import {
@@ -103,7 +104,7 @@ export function createConferenceRepository(openDb: OpenDb) {
 
   async function search(query: string) {
     const all = await getAll();
-    const hash = parseConferenceLinkHash(query);
+    const hash = parseConferenceLinkHash(unwrapInvite(query));
     if (!hash) return localSearch(all, query, ["title", "description"]);
     const isMeant = ({ guest_link_hash, moderator_link_hash }: ConferenceRow) =>
       guest_link_hash === hash || moderator_link_hash === hash;
