@@ -189,6 +189,10 @@ test("the last answer has its sources, also when the server told them only later
   const answer = await messages.getLastAssistantWithSources(dialogId);
   expect(answer).toMatchObject({ uuid: "a1", trace_id: "t1", sources: [{ document_id: 4 }] });
 
+  const older = { id: 5, uuid: "a0", role: "assistant", content: "Срок не назван", created: ago(8) } as const;
+  await messages.addMany(dialogId, "dialog", [older]);
+  expect(await messages.getLastAssistantWithSources(dialogId)).toEqual(answer);
+
   vi.spyOn(console, "warn").mockImplementation(() => {});
   await db.runAsync("UPDATE messages SET sources = '[{'");
   expect(await messages.getLastAssistantWithSources(dialogId)).toMatchObject({ sources: null });

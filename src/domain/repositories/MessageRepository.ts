@@ -133,12 +133,9 @@ export class MessageRepository {
   }
 
   async getLastAssistantWithSources(dialogId: number): Promise<AnswerWithSources | null> {
-    const db = await this.#openDb();
-    const row = await db.getFirstAsync<MessageRow>(
-      "SELECT * FROM messages WHERE dialog_id = ? AND role = 'assistant' ORDER BY id DESC LIMIT 1",
-      [dialogId],
-    );
-    return row && { ...row, sources: storedSources(row) };
+    // An older answer may have come here later.
+    const row = (await this.getByDialog(dialogId)).findLast(({ role }) => role === "assistant");
+    return row ? { ...row, sources: storedSources(row) } : null;
   }
 
   /** Differs after every message that came, went, or learnt who it is on the server. */
