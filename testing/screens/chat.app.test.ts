@@ -61,9 +61,13 @@ test("an answer grows under its question and can be stopped; both stay when the 
   };
   await expect.poll(rightEdge).toBeLessThan(680);
   await page.setViewportSize({ width: 1280, height: 800 });
+  const placeOfPrinting = () => button("Печать диалога").boundingBox();
+  const place = await placeOfPrinting();
   await button("Стоп").click();
   const stopped = [...question, "Сроки\n\nСемь дней\n\nОплата\n\nВ срок, если\n\n[отменено пользователем]"];
   await expect.poll(messages).toEqual(stopped);
+  await button("Стоп").waitFor({ state: "hidden" });
+  expect(await placeOfPrinting()).toEqual(place);
   await button("Новый диалог").click();
   await openDialog();
   await expect.poll(messages).toEqual(stopped);

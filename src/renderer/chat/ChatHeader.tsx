@@ -82,11 +82,18 @@ export function ChatHeader(props: Props) {
             onClick={props.onToggleReading}
           />
         )}
-        {isStreaming && (
-          <Button ref={props.stopRef} tone="danger" small icon="square" iconSize={12} onClick={props.onStop}>
-            Стоп
-          </Button>
-        )}
+        <Button
+          ref={isStreaming ? props.stopRef : undefined}
+          // Its place stays empty: whoever presses as the answer ends would hit the button that moved there.
+          style={isStreaming ? undefined : { visibility: "hidden" }}
+          tone="danger"
+          small
+          icon="square"
+          iconSize={12}
+          onClick={props.onStop}
+        >
+          Стоп
+        </Button>
       </div>
       {menuNode}
     </header>
