@@ -62,7 +62,11 @@ test("a file that is refused while its screen is loaded anew stays, and says why
   await button(/^Загрузить быстро/).click();
   await button("Загрузка…").waitFor();
   await page.keyboard.press("F5");
+  await page.getByPlaceholder("Поиск документов…").fill("doc");
   await page.getByRole("dialog").getByText("Файл заражён").waitFor();
+  // Whoever was writing goes on without looking.
+  await page.keyboard.type("ument");
+  expect(await page.getByLabel(/скан\.pdf/).inputValue()).toBe("Накладная № 1187, скан");
 }, 60_000);
 
 test("pages of several files are put in order, kept as a draft, and sent as one document", async () => {

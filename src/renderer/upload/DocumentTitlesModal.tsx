@@ -33,8 +33,13 @@ export function DocumentTitlesModal(props: Props) {
   const fields = useRef<HTMLDivElement>(null);
   const shownFile = textOf === null ? undefined : items[textOf];
 
-  // Typing begins with a title of one's own.
-  useLayoutEffect(() => fields.current?.querySelector("input")?.select(), []);
+  const [focusedBefore] = useState(() => document.activeElement);
+  useLayoutEffect(() => {
+    // A refusal comes late and unasked: what somebody writes elsewhere by then must not become a title.
+    if (focusedBefore?.matches("input, textarea")) return;
+    // Typing begins with a title of one's own.
+    fields.current?.querySelector("input")?.select();
+  }, [focusedBefore]);
 
   const count = items.length > 1 ? ` (${items.length})` : "";
   return (
