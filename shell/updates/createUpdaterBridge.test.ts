@@ -201,6 +201,19 @@ test("an offer of some hours ago is looked for anew, and counts as long as nobod
   await expect(updater.downloadAndInstall()).rejects.toThrow("Нет манифеста обновления");
 });
 
+test("a start that was ahead of the network looks for an update once more", async () => {
+  const { updater, service, events } = await startUpdater();
+  offerUpdate(service);
+  await service.goAway();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await updater.start();
+  expect(events).toEqual([]);
+  await service.comeBack();
+  await vi.advanceTimersByTimeAsync(10 * 60 * 1000);
+  await expect.poll(() => events).toEqual(["available"]);
+});
+
 test("a start looks at once for an update whose download was cut off, until there is none", async () => {
   const { updater, service, events, folder, downloads, startAgain } = await startUpdater();
   offerUpdate(service);

@@ -29,6 +29,7 @@ type Options = {
 };
 
 const HOUR_MS = 60 * 60 * 1000;
+const SECOND_TRY_MS = 10 * 60 * 1000;
 
 export type UpdaterBridge = ReturnType<typeof createUpdaterBridge>;
 
@@ -64,6 +65,7 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
   let decision: UpdateDecision | null = null;
   let checking: Promise<UpdateCheckResult> | null = null;
   let scheduleTimer: NodeJS.Timeout | undefined;
+  let secondTry: NodeJS.Timeout | undefined;
 
   async function resolveHost() {
     const { host } = await dispatch("settings.getUpdateHostOverride").catch((error) => {
@@ -136,10 +138,17 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
     });
   }
 
+  /** An application that starts with the computer may be ahead of the network, and the next check would be a day away. */
+  async function checkByItself() {
+    const result = await checkNow();
+    if (result.status === "error") secondTry = setTimeout(checkNow, SECOND_TRY_MS).unref();
+    return result;
+  }
+
   async function checkWhenDue(rule: "updates.isStartupCheckDue" | "updates.isCheckDue") {
     try {
       const { due } = await dispatch(rule);
-      if (due) await checkNow();
+      if (due) await checkByItself();
     } catch (error) {
       // The next hour brings the next try.
       console.warn("[updater] scheduled check failed:", errorMessage(error));
@@ -153,10 +162,13 @@ export function createUpdaterBridge({ shell, dispatch, sendEvent, isInConference
       // After a patch that failed the whole installer is the way on.
       const isWithoutUpdate = stored.failed && !stored.downloadedFile;
       if (!isWithoutUpdate && !downloads.wasCutOff) return checkWhenDue("updates.isStartupCheckDue");
-      const { status } = await checkNow();
+      const { status } = await checkByItself();
       if (status !== "available" && status !== "error") downloads.forgetCutOff();
     },
-    stop: () => clearInterval(scheduleTimer),
+    stop() {
+      clearInterval(scheduleTimer);
+      clearTimeout(secondTry);
+    },
     checkNow,
     downloadAndInstall,
     ...installer,
