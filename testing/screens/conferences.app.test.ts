@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { addConference } from "../service/conferences.ts";
+import { SAMPLE_PASSWORD } from "../service/sampleGroups.ts";
 import { findAccessFaults } from "../startPages.ts";
 import { startSignedIn } from "../startSignedIn.ts";
 
@@ -107,6 +108,37 @@ test("a start is typed in one go; a new series follows it, a stored one keeps it
   await button("Изменить").click();
   await start.fill("2027-06-16T10:30");
   expect(await days()).toEqual(["Вт"]);
+  await button("Отмена").click();
+});
+
+test("a conference waits for its video server, and is made in no other group", async () => {
+  const { service } = running;
+  const call = (command: string, payload: unknown) =>
+    page.evaluate(([name, value]) => window.desktop.domain(name, value), [command, payload] as const);
+  const createOnSlowServer = async (title: string) => {
+    service.switches.push({ match: "/sales/api/bbb-servers", times: 1, delayMs: 2000 });
+    await button("Новая видеоконференция").click();
+    await page.getByLabel("Название *").fill(title);
+    await button("Создать").click();
+  };
+  await createOnSlowServer("Срочный созвон");
+  await expect.poll(() => conference("Срочный созвон")?.bbb_server_id, { timeout: 5000 }).toBe(1);
+
+  const link = `${service.origin}/g/logistika`;
+  await call("connectGroup", { link, email: "anna@example.org", password: SAMPLE_PASSWORD });
+  await call("switchGroup", "sales");
+  await page.reload();
+  await button("Видеоконференции").click();
+  await createOnSlowServer("Разбор смены");
+  await call("switchGroup", "logistika");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  // By then the list has come.
+  await page.waitForTimeout(2500);
+  await call("switchGroup", "sales");
+  await button("Новая видеоконференция").click();
+  await expect.poll(() => page.getByLabel("Название *").inputValue()).toBe("Разбор смены");
+  const isMade = ({ title }: { title: string }) => title === "Разбор смены";
+  expect([...service.groups.values()].some(({ conferences }) => conferences.some(isMade))).toBe(false);
   await button("Отмена").click();
 });
 

@@ -1,4 +1,4 @@
-import { type ChangeEvent, useCallback, useState } from "react";
+import { type ChangeEvent, useCallback, useRef, useState } from "react";
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { Chip } from "../kit/controls/Chip.tsx";
@@ -37,6 +37,8 @@ type Props = {
 
 const NO_SERVERS = "В группе нет доступных серверов видеосвязи — попросите администратора включить сервер";
 
+const SERVERS_LIMIT_MS = 5000;
+
 const readServers = async () =>
   (await callDomain("conf.bbbServers")).filter(({ is_active }) => is_active === true);
 
@@ -56,7 +58,12 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
       change({ [name]: target.value }),
   });
 
-  const servers = useLiveData(readServers).data;
+  const listing = useRef<ReturnType<typeof readServers>>(undefined);
+  const listServers = useCallback(() => {
+    listing.current = readServers();
+    return listing.current;
+  }, []);
+  const servers = useLiveData(listServers).data;
   const videoServerId = values.videoServerId ?? servers?.[0]?.id ?? null;
   const [tagIds, setTagIds] = useState<number[] | null>(null);
   const readTags = useCallback(
@@ -74,10 +81,17 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
     const chosen = { ...values, videoServerId };
     if (!chosen.title.trim()) throw new Error("Введите название");
     if (chosen.type === "scheduled" && !chosen.start) throw new Error("Укажите дату и время начала");
-    // Without a list nobody could choose; the server can still be named later.
-    if (!conference && servers && videoServerId === null) throw new Error(NO_SERVERS);
 
     const isSameGroup = watchGroup();
+    if (!conference && videoServerId === null) {
+      const isLate = new Promise<undefined>((resolve) => setTimeout(resolve, SERVERS_LIMIT_MS, undefined));
+      const listed = await Promise.race([listing.current, isLate]).catch(() => undefined);
+      // In another group the conference would be a stranger; what was typed waits in its own.
+      if (!isSameGroup()) return;
+      // Without a list nobody could choose; the server can still be named later.
+      if (listed?.length === 0) throw new Error(NO_SERVERS);
+      chosen.videoServerId = listed?.[0]?.id ?? null;
+    }
     const saved = await save(conferenceFields(chosen), (edit) =>
       callDomain("conf.save", { id, tagIds, ...edit, ...(!conference && members.ids) }),
     );
