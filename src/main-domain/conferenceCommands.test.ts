@@ -87,6 +87,14 @@ test("what the server has deleted goes from here, unless the server finds nothin
   expect(await dispatch("conf.list")).toHaveLength(2);
 });
 
+test("a conference that the server has deleted doesn't open, also when no other is left there", async () => {
+  const { dispatch, group, id } = await startConferences();
+  group.conferences.length = 0;
+  const opening = dispatch("conf.get", { id, refresh: true });
+  await expect(opening).rejects.toThrow("Видеоконференция удалена — мы убрали её из списка");
+  expect(await dispatch("conf.list")).toHaveLength(2);
+});
+
 test("a new conference takes its people and tags along", async () => {
   const { dispatch, group } = await startConferences();
   const [tag] = await dispatch("tags.list");

@@ -12,7 +12,7 @@ import type { PushOptions } from "../domain/services/sync/groupRuns.ts";
 import { isGone } from "../domain/services/sync/isGone.ts";
 import { CONFERENCE_DELETED, CONFERENCE_NOT_FOUND } from "../domain/utils/conferenceDeleted.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { isNotFound, statusOf } from "../domain/utils/serviceErrors.ts";
+import { statusOf } from "../domain/utils/serviceErrors.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { type ConferenceInviteBlock, confInviteBlock } from "./confInviteBlock.ts";
 import { isOfflineCooldown } from "./offlineCooldown.ts";
@@ -110,13 +110,13 @@ async function refreshWithinPatience(conference: ConferenceRow) {
   await Promise.race([refreshed, setTimeout(PATIENCE_MS)]);
 }
 
-/** The server's list leaves out links and names, but it tells what is gone. */
-async function refreshConference({ server_id }: ConferenceRow) {
+/** The server's list leaves out links and names. Nor is an empty one believed when the only conference is gone. */
+async function refreshConference({ id, server_id }: ConferenceRow) {
   try {
     await conferenceSync.applyServerRow(await savrionClient.getConference(server_id ?? 0));
   } catch (error) {
-    if (!isNotFound(error)) throw error;
-    await conferenceSync.pull();
+    if (!(await isGone(error, savrionClient.getConferences))) throw error;
+    await removeDeleted(id);
   }
 }
 
@@ -269,8 +269,12 @@ function roomOf(answer: JoinAnswer | null) {
 }
 
 async function confReapDeleted(id: number): Promise<never> {
-  await conferences.hardDelete(id);
-  await syncMap.cleanupOrphans("conference");
+  await removeDeleted(id);
   emitChatEvent("conferences-updated", {});
   throw new Error(CONFERENCE_DELETED);
+}
+
+async function removeDeleted(id: number) {
+  await conferences.hardDelete(id);
+  await syncMap.cleanupOrphans("conference");
 }
