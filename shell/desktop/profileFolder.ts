@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readFileSync,
   readlinkSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
@@ -12,6 +13,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 
 const LOCK_FILES = ["SingletonLock", "SingletonSocket", "SingletonCookie"];
+const PREFERENCES_FILE = "Default/Preferences";
 const OLD_BROWSER_LIMIT_MS = 3000;
 
 /** What the browser would offer to its own users has no place in the windows of an application. */
@@ -33,8 +35,8 @@ export function makeProfileFolder(folder: string) {
   try {
     mkdirSync(join(folder, "Default"), { recursive: true, mode: 0o700 });
     writeFileSync(join(folder, "writable"), "");
-    const preferences = join(folder, "Default/Preferences");
-    if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
+    const preferences = join(folder, PREFERENCES_FILE);
+    if (!existsSync(preferences)) replacePreferences(preferences, PREFERENCES);
     return folder;
   } catch (error) {
     const substitute = mkdtempSync(join(tmpdir(), "korvan-browser-"));
@@ -52,7 +54,30 @@ export function makeProfileFolder(folder: string) {
 export function freeProfileFolder(folder: string) {
   if (holder(folder)) return waitForOldBrowser(folder);
   for (const name of LOCK_FILES) rmSync(join(folder, name), { force: true });
+  forgetScale(join(folder, PREFERENCES_FILE));
   return null;
+}
+
+/** A scale that the browser gave our pages by itself would come on top of the one that people can choose. */
+function forgetScale(file: string) {
+  try {
+    const text = readFileSync(file, "utf8");
+    // Few profiles have one, and the others should cost the start nothing.
+    if (!text.includes('"per_host_zoom_levels"')) return;
+    const { partition, ...preferences } = JSON.parse(text);
+    replacePreferences(file, {
+      ...preferences,
+      partition: { ...partition, per_host_zoom_levels: undefined },
+    });
+  } catch {
+    // Preferences that can't be read are the browser's to mend.
+  }
+}
+
+/** As a whole: of a half the browser would make a profile that knows nothing of ours. */
+function replacePreferences(file: string, preferences: object) {
+  writeFileSync(`${file}.new`, JSON.stringify(preferences), { flush: true, mode: 0o600 });
+  renameSync(`${file}.new`, file);
 }
 
 async function waitForOldBrowser(folder: string) {

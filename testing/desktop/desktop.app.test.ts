@@ -1,6 +1,8 @@
 import { once } from "node:events";
+import { readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
 import { WAYLAND_APP_ID, WINDOW_CLASS } from "../../shell/desktop/BrowserProcess.ts";
 import { startShell } from "./startShell.ts";
@@ -199,6 +201,40 @@ test("a page that is zoomed in fills its window", async () => {
       return app.output();
     }, POLL)
     .toContain("zoomed 1.25, corner true");
+});
+
+test("Ctrl and the wheel enlarge nothing in a window without the focus", async () => {
+  const { mainPage: page, main } = app;
+  const second = await app.waitForWindow(() => main(({ open }) => void open()));
+  await happens("focused 2");
+  await second.evaluate(() => moveTo(500, 200));
+  // Or the page would always believe that it has the focus.
+  const protocol = await page.context().newCDPSession(page);
+  await protocol.send("Emulation.setFocusEmulationEnabled", { enabled: false });
+  await page.evaluate(() =>
+    addEventListener("wheel", ({ ctrlKey }) => {
+      if (ctrlKey && !document.hasFocus()) desktop.send("note", "turned the wheel");
+    }),
+  );
+  hand("mousemove", "200", "400", "keydown", "ctrl", "click", "4", "click", "4", "keyup", "ctrl");
+  await happens("turned the wheel");
+  expect(await page.evaluate(() => devicePixelRatio)).toBe(1);
+});
+
+test("a scale that the browser has stored is forgotten, and nothing else", async () => {
+  await app.main(({ shell }) => {
+    setTimeout(() => shell.quit(), 100);
+  });
+  await app.ended;
+  const file = join(app.userDataFolder, "browser/Default/Preferences");
+  const preferences = JSON.parse(readFileSync(file, "utf8"));
+  const scale = { "app.korvan.invalid": { last_modified: "13443320110565176", zoom_level: 2.2 } };
+  const partition = { ...preferences.partition, per_host_zoom_levels: { x: scale } };
+  writeFileSync(file, JSON.stringify({ ...preferences, partition }));
+
+  await using next = await startShell({ display: app.display ?? "none", homeFolder: app.homeFolder });
+  expect(await next.mainPage.evaluate(() => devicePixelRatio)).toBe(1);
+  expect(JSON.parse(readFileSync(file, "utf8"))).toMatchObject({ policy: preferences.policy });
 });
 
 test("a message box closes on Enter and gives the focus back", async () => {

@@ -55,16 +55,17 @@ export function watchWindow(
   afterPage("dragover", refuseFiles);
   afterPage("drop", refuseFiles);
 
-  // The browser would scale the page by itself and remember it. Listening only while the key is down keeps
-  // scrolling smooth.
+  // The browser would scale all pages by itself and remember it. Scrolling is smoother while nobody listens, but without
+  // the focus a page hears of no key.
   const keepScale = (event: WheelEvent) => {
     if (event.ctrlKey) event.preventDefault();
+    else if (document.hasFocus()) removeEventListener("wheel", keepScale);
   };
+  const watchWheel = () => addEventListener("wheel", keepScale, { passive: false });
+  watchWheel();
+  addEventListener("blur", watchWheel);
   addEventListener("keydown", ({ key }) => {
-    if (key === "Control") addEventListener("wheel", keepScale, { passive: false });
-  });
-  addEventListener("keyup", ({ key }) => {
-    if (key === "Control") removeEventListener("wheel", keepScale);
+    if (key === "Control") watchWheel();
   });
 
   // All this holds for the frames of a page too, and what follows for the window alone.
