@@ -31,7 +31,7 @@ test("a link of a group that is not connected is entered as a guest, at a server
   const { dispatch, service, groupManager, meeting } = await startLinks();
   await groupManager.removeConnection("logistika");
   const path = `/g/logistika/conferences/guest/${meeting.guest_link_hash}`;
-  const url = `${service.origin}${path}`;
+  const url = `${service.origin.replace("//", "//www.")}${path}`;
   const { anon, browserUrl } = await dispatch("conf.linkInfo", { url });
   expect({ anon, browserUrl }).toEqual({
     anon: { origin: service.origin, group: "logistika" },

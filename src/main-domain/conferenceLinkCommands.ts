@@ -8,7 +8,7 @@ import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext
 import { unwrapInvite } from "../domain/utils/conferenceAppLink.ts";
 import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
 import { type ConferenceLink, parseConferenceLinkUrl } from "../domain/utils/parseConferenceLinkUrl.ts";
-import { isSameServer, isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
+import { isSameServer, isValidSavrionBaseUrl, withoutWww } from "../domain/utils/serverAddress.ts";
 import { isNotFound, statusOf } from "../domain/utils/serviceErrors.ts";
 import { DEFAULT_BASE_URL } from "../domain/utils/settings.ts";
 import { pullConferencesQuietly } from "./conferenceCommands.ts";
@@ -152,7 +152,7 @@ function linkIn(text: string) {
 
 /** Whoever sends somebody a link must not choose which servers this computer talks to. */
 function originOf(url: string) {
-  const origin = linkIn(url).server ?? DEFAULT_BASE_URL;
+  const origin = withoutWww(linkIn(url).server ?? DEFAULT_BASE_URL);
   if (!isValidSavrionBaseUrl(origin)) throw new Error(INVALID_LINK);
   return origin;
 }

@@ -88,7 +88,7 @@ test("a user connects, registers and leaves groups", async () => {
   await dispatch("removeGroup", "sales");
   await dispatch("connectGroup", {
     ...account,
-    link: `${service.origin}/g/SALES?from=mail`,
+    link: `${service.origin.replace("//", "//www.")}/g/SALES?from=mail`,
     shortName: "other",
   });
   const names = async () => {

@@ -4,7 +4,7 @@ import { isSameGroupName } from "../domain/services/groups/GroupManager.ts";
 import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { parseGroupInput } from "../domain/utils/parseGroupInput.ts";
-import { isSameServer, isValidSavrionBaseUrl } from "../domain/utils/serverAddress.ts";
+import { isSameServer, isValidSavrionBaseUrl, withoutWww } from "../domain/utils/serverAddress.ts";
 import { AuthError } from "../domain/utils/serviceErrors.ts";
 import { ALLOWED_HOSTS, DEFAULT_BASE_URL, SITE_ADDRESS } from "../domain/utils/settings.ts";
 import { dialogsPullQuiet, forgetDialogsPulls } from "./dialogsPullQuiet.ts";
@@ -275,7 +275,8 @@ function requirePassword(password: Text, minLength: number) {
   throw new AuthError(`Пароль минимум ${minLength} символов`);
 }
 
-function requireServer(baseUrl: string) {
+function requireServer(address: string) {
+  const baseUrl = withoutWww(address);
   if (isValidSavrionBaseUrl(baseUrl)) return baseUrl;
   const hosts = [...ALLOWED_HOSTS, "127.0.0.1 (для тестов)"].join(", ");
   throw new AuthError(`Адрес сервера должен быть https:// и из списка: ${hosts}`);

@@ -68,6 +68,18 @@ test.each(["light", "dark"])("nobody is kept out of the %s sign-in", async (them
   expect(await findAccessFaults(page)).toEqual([]);
 });
 
+test("an invitation takes the place of a registration that is open, also when it comes again", async () => {
+  const page = await openHub();
+  const link = page.getByLabel("Ссылка группы или имя");
+  const invite = () =>
+    page.evaluate(() => window.fakeDesktop.emit("onDeepLink", "korvan://connect?g=archive"));
+  await invite();
+  await button(page, "Нет группы? Зарегистрироваться").click();
+  await link.waitFor({ state: "detached" });
+  await invite();
+  await expect.poll(() => link.inputValue()).toBe("archive");
+});
+
 test("a row tells about its group, and its buttons do not open it", async () => {
   const page = await openHub({
     switchGroup: { error: "Группа не подключена" },

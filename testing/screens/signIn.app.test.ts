@@ -27,9 +27,12 @@ test("a group is connected, gets a new login and is forgotten", async () => {
   const alert = page.getByRole("alert");
   await page.keyboard.press("Enter");
   await alert.filter({ hasText: "Укажите имя группы (например, dunmara)" }).waitFor();
-  await field(page, "Ссылка группы или имя").fill(`${service.origin}/g/sales`);
+  await field(page, "Ссылка группы или имя").fill(`${service.origin}/g/sails`);
   await field(page, "Email").fill("anna@example.org");
   await field(page, "Пароль").fill("forgotten");
+  await page.keyboard.press("Enter");
+  await alert.filter({ hasText: "Такой группы на сервере нет" }).waitFor();
+  await field(page, "Ссылка группы или имя").fill(`${service.origin}/g/sales`);
   await page.keyboard.press("Enter");
   await alert.filter({ hasText: "Неверный email или пароль" }).waitFor();
   expect(await field(page, "Ссылка группы или имя").inputValue()).toBe(`${service.origin}/g/sales`);
@@ -51,6 +54,7 @@ test("a group is connected, gets a new login and is forgotten", async () => {
 
 test("someone without a login registers in a group, someone without a group founds one", async () => {
   const { page, service } = await startFresh();
+  Object.assign(service.groups.get("sales") ?? {}, { registration: "invite", inviteCode: "prodazhi-2026" });
   await field(page, "Ссылка группы или имя").fill(`${service.origin}/g/sales`);
   await button(page, /Зарегистрироваться в ней/).click();
   await field(page, "Ваше имя").fill("Вера Новая");
@@ -60,7 +64,10 @@ test("someone without a login registers in a group, someone without a group foun
   expect(await field(page, "Ваше имя").count()).toBe(0);
   await button(page, /Зарегистрироваться в ней/).click();
   expect(await field(page, "Ваше имя").inputValue()).toBe("Вера Новая");
+  expect(await field(page, "Код приглашения").count()).toBe(0);
   await button(page, "Зарегистрироваться и войти").click();
+  await field(page, "Код приглашения").fill("prodazhi-2026");
+  await page.keyboard.press("Enter");
   await waitForHub(page);
   await page.getByTitle("Мой профиль").filter({ hasText: "Вера Новая" }).waitFor();
 

@@ -36,7 +36,7 @@ test.each([
   [SITE_ADDRESS, `${DEFAULT_BASE_URL}/`, true],
   // Invitations are copied from there.
   ["https://www.korvan.example", DEFAULT_BASE_URL, true],
-  ["https://LOCALHOST:3000/", "https://localhost:3000", true],
+  ["https://LOCALHOST:3000/", " https://WWW.localhost:3000", true],
   ["https://127.0.0.1:3000", "https://127.0.0.1:3001", false],
   [SITE_ADDRESS, "https://127.0.0.1", false],
 ])("%s and %s are one server: %s", (address, other, isSame) => {

@@ -31,13 +31,16 @@ export function isValidSavrionBaseUrl(address: unknown) {
   return isDevHost || ALLOWED_HOSTS.includes(host);
 }
 
+/** Browsers show it in copied addresses, and the servers answer as well without it. */
+export const withoutWww = (address: string) => address.replace(/^(\s*https:\/\/)www\./i, "$1");
+
 /** Whether two addresses lead to the same groups, as all of the service's own do. */
 export function isSameServer(address: string, other: string) {
   return serverOf(address) === serverOf(other);
 }
 
 function serverOf(address: string) {
-  const url = URL.parse(address.trim());
+  const url = URL.parse(withoutWww(address).trim());
   if (!url) return address;
   const host = WEB_HOSTS.includes(url.host) ? DEFAULT_BASE_URL : url.host;
   return host + url.pathname.replace(/(?<!\/)\/+$/, "");

@@ -28,7 +28,7 @@ export function SignIn({ session, workspace: { groups, banner, connectLink } }: 
       <LoginScreen
         onConnected={() => session.enter()}
         title={hasGroups ? "Подключение группы" : "Первое подключение"}
-        initialLink={connectLink ?? ""}
+        connectLink={connectLink}
         onBack={hasGroups ? session.leaveSignIn : undefined}
       />
     </div>

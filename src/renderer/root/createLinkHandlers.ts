@@ -80,15 +80,15 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
 
   function openLink(link: string) {
     const invite = parseConferenceAppLink(link);
-    const connectLink = parseConnectLink(link);
+    const groupToConnect = parseConnectLink(link);
     const route = parseDeepLink(link);
     if (invite) {
       workspace.change((old) => ({ ...old, joinLink: buildConferenceWebInviteUrl(invite) }));
-    } else if (connectLink) {
+    } else if (groupToConnect) {
       navigate({ name: "hub" });
       workspace.change((old) => ({
         ...old,
-        connectLink,
+        connectLink: { group: groupToConnect },
         phase: old.phase === "loading" ? old.phase : "login",
       }));
     } else if (route) {

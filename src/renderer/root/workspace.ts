@@ -37,8 +37,8 @@ export type Workspace = {
   user: User | null;
   /** Why the user is not signed in or, while no groups are known, why the start failed. */
   banner: string | null;
-  /** The group that a link asked to connect. */
-  connectLink: string | null;
+  /** What a link asked to connect. The same link opened once more is a new one. */
+  connectLink: { group: string } | null;
   tabs: TabsState;
   /** What the main window showed last of the groups that are not active. */
   tabSets: Record<string, TabsState>;

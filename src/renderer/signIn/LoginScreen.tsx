@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { INVITE_CODE_NEEDED } from "../../domain/utils/inviteCodeNeeded.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { GroupExplainer } from "../kit/GroupExplainer.tsx";
@@ -18,32 +19,44 @@ type Props = {
   /** Gets the connected group; nothing when the group was created here. The form stays busy until it is done. */
   onConnected: (result?: Answer<"connectGroup">) => void | Promise<void>;
   title?: string;
-  /** A group link that came from outside; each new one replaces what was typed. */
-  initialLink?: string;
+  /** From a link that came from outside; each new one replaces what was typed. */
+  connectLink: { group: string } | null;
   onBack?: () => void;
 };
 
-export function LoginScreen({ onConnected, title, initialLink = "", onBack }: Props) {
+export function LoginScreen({ onConnected, title, connectLink, onBack }: Props) {
   const [isCreatingGroup, setIsCreatingGroup] = useState(false);
   const [isNewMember, setIsNewMember] = useState(false);
-  const { values, setValue, field } = useFields({ link: initialLink, name: "", email: "", password: "" });
+  const { values, setValue, field } = useFields({
+    link: connectLink?.group ?? "",
+    name: "",
+    email: "",
+    password: "",
+    inviteCode: "",
+  });
 
-  const [takenLink, setTakenLink] = useState(initialLink);
-  if (initialLink !== takenLink) {
-    setTakenLink(initialLink);
-    if (initialLink) setValue("link", initialLink);
+  const [takenLink, setTakenLink] = useState(connectLink);
+  if (connectLink !== takenLink) {
+    setTakenLink(connectLink);
+    if (connectLink) {
+      setValue("link", connectLink.group);
+      setIsCreatingGroup(false);
+    }
   }
 
   // A failure on one way in says nothing about the other.
   const [triedAsNewMember, setTriedAsNewMember] = useState(false);
   const { isBusy, error, submit } = useSubmit(async () => {
     setTriedAsNewMember(isNewMember);
-    const { name, ...login } = values;
+    const { name, inviteCode, ...login } = values;
     const result = isNewMember
-      ? await callDomain("registerInGroup", { ...login, name })
+      ? await callDomain("registerInGroup", { ...login, name, inviteCode })
       : await callDomain("connectGroup", login);
     await onConnected(result);
   });
+
+  const [needsCode, setNeedsCode] = useState(false);
+  if (error === INVITE_CODE_NEEDED && !needsCode) setNeedsCode(true);
 
   if (isCreatingGroup) {
     return (
@@ -82,6 +95,11 @@ export function LoginScreen({ onConnected, title, initialLink = "", onBack }: Pr
             <Field label="Пароль">
               <PasswordField {...field("password")} />
             </Field>
+            {isNewMember && needsCode && (
+              <Field label="Код приглашения">
+                <TextInput {...field("inviteCode")} autoFocus spellCheck={false} />
+              </Field>
+            )}
           </>
         }
       >

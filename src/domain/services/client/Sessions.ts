@@ -9,6 +9,7 @@ import {
   type ClientStores,
   groupAddress,
 } from "./CallConnections.ts";
+import { UNKNOWN_GROUP } from "./registration.ts";
 import { rawFetch } from "./transport.ts";
 import { readUser, type UserResponse } from "./users.ts";
 
@@ -170,6 +171,10 @@ export async function loginRaw({ baseUrl, group, email, password }: Credentials,
   if (status === 401) {
     dropBody(response);
     throw new AuthError("Неверный email или пароль — проверьте данные и попробуйте ещё раз", { status });
+  }
+  if (status === 404) {
+    dropBody(response);
+    throw new AuthError(UNKNOWN_GROUP, { status });
   }
   if (status !== 200) {
     throw new AuthError(`Не удалось войти (код ${status}): ${await safeDetail(response)}`, { status });

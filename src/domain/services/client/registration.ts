@@ -1,4 +1,5 @@
 import { cutName } from "../../utils/cutName.ts";
+import { INVITE_CODE_NEEDED } from "../../utils/inviteCodeNeeded.ts";
 import { AuthError, ServerError } from "../../utils/serviceErrors.ts";
 import { sessionCookieOf } from "../../utils/sessionCookie.ts";
 import { DEFAULT_BASE_URL } from "../../utils/settings.ts";
@@ -7,6 +8,8 @@ import { groupAddress } from "./CallConnections.ts";
 import { path, withoutSlash } from "./paths.ts";
 import { requireArgument } from "./requireArgument.ts";
 import { GET_TIMEOUT_MS, rawFetch } from "./transport.ts";
+
+export const UNKNOWN_GROUP = "Такой группы на сервере нет — проверьте её имя или ссылку";
 
 type GroupFacts = { short_name: string; display_name: string };
 
@@ -116,14 +119,13 @@ function readGroup(answer: unknown, asked: GroupFacts): GroupFacts {
 }
 
 function refusalText(status: number, detail: string) {
+  if (status === 404) return UNKNOWN_GROUP;
   const isKnown = /already registered|already exists|существует/i.test(detail);
   if ((status === 409 || status === 400) && isKnown) {
     return "Пользователь с таким email в этой группе уже есть — попробуйте войти.";
   }
   if (status === 403) {
-    return /invite code/i.test(detail)
-      ? "Регистрация в этой группе — только по коду приглашения. Получите его у администратора группы."
-      : `Регистрация в этой группе закрыта: ${detail}`;
+    return /invite code/i.test(detail) ? INVITE_CODE_NEEDED : `Регистрация в этой группе закрыта: ${detail}`;
   }
   return `Не удалось зарегистрироваться (код ${status}): ${detail}`;
 }
