@@ -9,6 +9,7 @@ const UNWRITABLE =
   "Данные на этом компьютере не записываются — проверьте диск и права на папку Korvan, затем перезапустите программу";
 const SESSION_ENDED = "Сессия истекла — войдите в группу заново";
 const SERVER_FAILED = "Сервер недоступен или ошибся — попробуйте ещё раз через минуту";
+const TOO_LARGE = "Файл или текст слишком велик для сервера — уменьшите его и попробуйте ещё раз";
 const UNKNOWN_FAILURE = "Что-то пошло не так — попробуйте ещё раз; если повторится, перезапустите программу";
 
 /** In the words of the runtime, and in those of a browser. */
@@ -49,7 +50,7 @@ const MEANINGS: [RegExp, string][] = [
   ],
 ];
 
-/** What the service says in English when it refuses a request that the user can put right. */
+/** What the service says in English when it refuses a request that the user can put right. `$1` is a part of it. */
 const REFUSALS: [RegExp, string][] = [
   [/current password is incorrect/i, "Текущий пароль неверен"],
   [
@@ -59,6 +60,10 @@ const REFUSALS: [RegExp, string][] = [
   [/email.* already (exists|registered)/i, "Пользователь с таким email уже есть"],
   [/^Group .* already exists/i, "Группа с таким коротким именем уже есть — выберите другое"],
   [/already exists/i, "Такое название уже есть — выберите другое"],
+  [
+    /"loc":\[[^\]]*,"([^"]+)"\],"msg":"field required"/i,
+    "Не заполнено обязательное поле ($1) — проверьте его и попробуйте ещё раз",
+  ],
 ];
 
 /** What a failure means when its message tells nothing. */
@@ -95,7 +100,7 @@ export function humanizeError(error: unknown): string {
   if (loginStatus) return loginText(Number(loginStatus));
   const [, status, detail = ""] =
     /^(?:Client|Download|Server)\s+(\d{3})(?!\w)(?::\s*)?(.*)/s.exec(message) ?? [];
-  if (status) return detailText(detail) ?? statusText(Number(status));
+  if (status) return detailText(detail, Number(status)) ?? statusText(Number(status));
   return attemptText(message) ?? message;
 }
 
@@ -103,7 +108,7 @@ export function humanizeError(error: unknown): string {
 function attemptText(message: string) {
   const [, attempt, status, answer = ""] = /^([^:]+ \((?:код )?(\d{3})\)): (.*)/s.exec(message) ?? [];
   if (!attempt) return null;
-  const detail = detailText(answer);
+  const detail = detailText(answer, Number(status));
   if (!isRussian(attempt)) return detail ?? statusText(Number(status));
   return detail ? `${attempt}: ${detail}` : `${attempt} — попробуйте ещё раз`;
 }
@@ -121,9 +126,14 @@ function messageOf(error: unknown) {
 const isRussian = (text: string) => /[а-яё]/i.test(text);
 
 /** What the server itself says, unless it is a web page, JSON or English that nobody has translated. */
-export function detailText(detail: string) {
+export function detailText(detail: string, status?: number) {
   if (isRussian(detail) && !/^\s*[<{[]/.test(detail)) return detail;
-  return REFUSALS.find(([pattern]) => pattern.test(detail))?.[1];
+  for (const [pattern, text] of REFUSALS) {
+    const refusal = pattern.exec(detail);
+    if (refusal) return refusal[0].replace(pattern, text);
+  }
+  // As a rule it comes from a gateway, which says so in a web page.
+  return status === 413 ? TOO_LARGE : undefined;
 }
 
 function loginText(status: number) {

@@ -9,7 +9,7 @@ export function sendErrorText(error: unknown, action: SendAction) {
   if (status === undefined) return failureText(error);
   if (status === 403) return "Отправка невозможна — этот диалог создал другой пользователь.";
   if (status >= 500) return `Сервер не смог ${action} (код ${status}). Попробуйте ещё раз.`;
-  return [`Сервер отклонил запрос (код ${status}).`, detailText(refusalReason(error))?.trim()]
+  return [`Сервер отклонил запрос (код ${status}).`, detailText(refusalReason(error), status)?.trim()]
     .filter(Boolean)
     .join(" ");
 }
