@@ -1,6 +1,6 @@
 import { truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { chooseFiles } from "../chooseFiles.ts";
 import { drawPage } from "../drawPage.ts";
@@ -13,6 +13,7 @@ import { temporaryFolder } from "../temporaryFolder.ts";
 const office = (name: string) => join(import.meta.dirname, "../service/office/documents", name);
 const SCAN = office("Накладная № 1187, скан.pdf");
 const CONTRACT = office("Договор № 14-М с библиотекой.pdf");
+const PRICES = office("Прайс-лист с 4 января 2027.xlsx");
 
 let running: Awaited<ReturnType<typeof startSignedIn>>;
 let page: Page;
@@ -71,12 +72,18 @@ test("a file that is refused while its screen is loaded anew stays, and says why
 
 test("pages of several files are put in order, kept as a draft, and sent as one document", async () => {
   const sheets = () => page.locator(".page-sheet-caption").allInnerTexts();
-  await choose([CONTRACT, await takePhoto()], "Загрузить файлы");
+  await choose([CONTRACT, await takePhoto(), PRICES], "Загрузить файлы");
   await button("→ Объединить все файлы в один документ").click();
   await expect.poll(() => page.locator(".page-sheet img").count()).toBe(2);
   await button("Сдвинуть вперёд").first().press("Enter");
   await button("Повернуть").first().click();
-  await page.getByLabel("Название документа").fill("Мебель для библиотеки");
+  await button("Из текста").click();
+  await page.getByPlaceholder("Название документа").fill("Мебель\nдля библиотеки");
+  await button("Переименовать").click();
+  const heightOf = async (place: Locator) => (await place.boundingBox())?.y ?? Number.NaN;
+  expect(await heightOf(page.getByText("Не вошло в документ: 1"))).toBeLessThan(
+    await heightOf(page.locator(".page-sheet").first()),
+  );
 
   await button("Страница 2").click();
   await page.getByText("Стр. 2 из 2").waitFor();

@@ -73,6 +73,20 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
     >
       {props.children}
       {error && <ErrorLine>{error}</ErrorLine>}
+      {leftOut.length > 0 && (
+        <div className="left-out">
+          <p>Не вошло в документ: {leftOut.length} — форматы ниже не поддерживаются для объединения.</p>
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: from here the keyboard scrolls a long one */}
+          <ul className="note" tabIndex={0}>
+            {leftOut.map(({ path, name, error }, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a file may stand here for several of its pages
+              <li key={index} title={path}>
+                {name} — {error}
+              </li>
+            ))}
+          </ul>
+        </div>
+      )}
       <div ref={desk}>
         <PageSheets
           sheets={pages.map(({ key, path, kind, name, rotation = 0 }) => ({
@@ -94,19 +108,6 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
           </AddSheets>
         </PageSheets>
       </div>
-      {leftOut.length > 0 && (
-        <div className="left-out">
-          <p>Не вошло в документ: {leftOut.length} — форматы ниже не поддерживаются для объединения.</p>
-          <ul className="note">
-            {leftOut.map(({ path, name, error }, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a file may stand here for several of its pages
-              <li key={index} title={path}>
-                {name} — {error}
-              </li>
-            ))}
-          </ul>
-        </div>
-      )}
       {viewed !== null && (
         <MergePageViewer
           {...{ pages, pictures }}

@@ -3,7 +3,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { Field, TextArea } from "../kit/controls/Field.tsx";
 import { useCopied } from "../kit/hooks/useCopied.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
-import { titleFromText } from "./titleFromText.ts";
+import { oneLine, titleFromText } from "./titleFromText.ts";
 import "./FirstPagesTextModal.css";
 
 type Props = {
@@ -20,6 +20,8 @@ export function FirstPagesTextModal({ pages, initialTitle, onPick, onClose }: Pr
   const { isCopied, copy } = useCopied(1500);
   const written = pages.filter((lines) => lines.some((line) => line.trim()));
   if (written.length === 0) return null;
+  // A field of one line would join the words at each break.
+  const pick = () => onPick(oneLine(title));
 
   return (
     <ModalFrame
@@ -28,7 +30,7 @@ export function FirstPagesTextModal({ pages, initialTitle, onPick, onClose }: Pr
       width={640}
       closeLabel="Закрыть, сохранив название"
       closeOnBackdrop={false}
-      onClose={() => (title.trim() === initialTitle.trim() ? onClose() : onPick(title))}
+      onClose={() => (title.trim() === initialTitle.trim() ? onClose() : pick())}
       actions={
         <>
           <Button
@@ -45,7 +47,7 @@ export function FirstPagesTextModal({ pages, initialTitle, onPick, onClose }: Pr
           >
             {isCopied ? "Скопировано" : "Скопировать всё"}
           </Button>
-          <Button tone="accent" onClick={() => onPick(title)}>
+          <Button tone="accent" onClick={pick}>
             Переименовать
           </Button>
         </>
