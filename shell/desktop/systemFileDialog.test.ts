@@ -76,6 +76,12 @@ test.each([
   },
 );
 
+test("thousands of files can be chosen at once", async () => {
+  const paths = Array.from({ length: 6000 }, (_, index) => `/${"скан".repeat(25)} ${index}.pdf`);
+  install({ zenity: `echo '${paths.join("\n")}'` });
+  expect(await show()).toEqual(paths);
+});
+
 test("both programs get title, folder and filters for names in capitals too", async () => {
   install({ zenity: "" });
   await show();

@@ -74,7 +74,9 @@ const patterns = (extensions: string[]) =>
 function run({ program, args, cancelled }: Dialog, { signal, onOpen }: While) {
   const env = { ...process.env, ZENITY_CANCEL: `${ZENITY_CANCELLED}`, ZENITY_ESC: `${ZENITY_CANCELLED}` };
   return new Promise<string[] | null>((resolve) => {
-    const dialog = execFile(program, args, { env, signal }, (error, out, complaint) => {
+    // The paths of some thousand files are more than a program may print otherwise.
+    const maxBuffer = Number.POSITIVE_INFINITY;
+    const dialog = execFile(program, args, { env, signal, maxBuffer }, (error, out, complaint) => {
       if (!error) return resolve(out.split("\n").filter(Boolean));
       if (error.code === cancelled || signal.aborted) return resolve([]);
       if (error.code !== "ENOENT") console.warn(`[desktop] ${program} failed:`, complaint || error.message);
