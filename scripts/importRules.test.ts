@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { forbiddenImports } from "./importRules.ts";
+import { checkImports, forbiddenImports } from "./importRules.ts";
 
 test.each([
   ["src/renderer/tags/TagList.tsx", 'import { save } from "../../domain/services/TagSync.ts";', false],
@@ -15,4 +15,8 @@ test.each([
   ["shell/windows/tabs.ts", 'import "../../src/renderer/tabs/model.ts";', false],
 ])("%s with %j is allowed: %s", (file, source, isAllowed) => {
   expect(forbiddenImports(file, source)).toHaveLength(isAllowed ? 0 : 1);
+});
+
+test("a deleted file is passed over", () => {
+  expect(checkImports(import.meta.dirname, ["deleted.ts"])).toEqual([]);
 });

@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { dirname, join, relative } from "node:path";
 
 type Rule = {
@@ -70,9 +70,9 @@ function isWithin(file: string, folder: string) {
 }
 
 export function checkImports(root: string, files: string[]) {
-  return files
-    .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file))
-    .flatMap((file) =>
-      forbiddenImports(relative(root, join(root, file)), readFileSync(join(root, file), "utf8")),
-    );
+  // Git lists a deleted file until it is told.
+  const sources = files.filter((file) => /(?<!\.test)\.tsx?$/.test(file) && existsSync(join(root, file)));
+  return sources.flatMap((file) =>
+    forbiddenImports(relative(root, join(root, file)), readFileSync(join(root, file), "utf8")),
+  );
 }
