@@ -33,9 +33,8 @@ A second group waits to be connected in the application:
     stdio: ["inherit", "ignore", "inherit"],
     env: {
       ...process.env,
-      NODE_EXTRA_CA_CERTS: caFile,
+      ...demoVariables({ origin, caFile }),
       KORVAN_BROWSER_SWITCHES: browserSwitch,
-      KORVAN_PUSH_SERVER: origin,
       APPDATA: home,
       XDG_CONFIG_HOME: home,
       XDG_DATA_HOME: join(home, "share"),
@@ -45,6 +44,12 @@ A second group waits to be connected in the application:
   const [exitCode] = await once(application, "exit");
   process.exit(exitCode ?? 1);
 }
+
+export const demoVariables = ({ origin, caFile }: { origin: string; caFile: string }) => ({
+  KORVAN_DEMO: "1",
+  NODE_EXTRA_CA_CERTS: caFile,
+  KORVAN_PUSH_SERVER: origin,
+});
 
 /** Connects a group before the first start. The service forgets everything when it ends, so each demo begins anew. */
 export function prepareProfile(configFolder: string, origin: string) {

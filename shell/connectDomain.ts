@@ -56,7 +56,8 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
   setConferenceRoomProbe(installRooms(shell, windows));
   const isInConference = () => isRoomOpen(null, null);
   setPushTransport(createPushBridge(shell, windows, dispatch, isInConference));
-  setShortcutsTransport(createShortcutsBridge(shell));
+  // The desktop is no part of the demo: its pins and entries are those that somebody works with.
+  if (process.env.KORVAN_DEMO !== "1") setShortcutsTransport(createShortcutsBridge(shell));
   const updaterBridge = createUpdaterBridge({
     shell,
     dispatch,

@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { prepareProfile } from "../scripts/demo.ts";
+import { demoVariables, prepareProfile } from "../scripts/demo.ts";
 import { chooseFiles } from "./chooseFiles.ts";
 import { startApp } from "./driver/startApp.ts";
 import { officeGroup } from "./service/officeGroup.ts";
@@ -18,14 +18,12 @@ test("whoever opens the demo asks about its documents and about a file of his ow
   onTestFinished(startProcessing(service));
   const homeFolder = temporaryFolder();
   prepareProfile(join(homeFolder, ".config"), service.origin);
-  const env = { NODE_EXTRA_CA_CERTS: service.caFile, KORVAN_PUSH_SERVER: service.origin };
 
-  await using app = await startApp({ homeFolder, env });
+  await using app = await startApp({ homeFolder, env: demoVariables(service) });
   const page = app.mainPage;
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).first();
   await expect.poll(() => page.title()).toBe("Korvan — Мастерская «Вербокрай» — Главная");
   await page.getByText("verbokray · anna@example.org").waitFor();
-  await button("Не сейчас").click();
 
   await button("Документы").click();
   const path = join(homeFolder, "Парковка.txt");
