@@ -24,7 +24,9 @@ test.each([
   const PATH = join(zenity, "..") + delimiter + process.env.PATH;
   await using app = await launchApp({ env: { KORVAN_BROWSER: browser(), PATH } });
   expect(await app.ended).toBe(1);
-  expect(readFileSync(`${zenity}.said`, "utf8")).toContain(message);
+  const said = readFileSync(`${zenity}.said`, "utf8");
+  expect(said).toContain(message);
+  expect(said).toContain("В Ubuntu установите Google Chrome");
   expect(app.log()).toMatch(new RegExp(`startup failed: ${message}[^]*${logged}`));
 });
 

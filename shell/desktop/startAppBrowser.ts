@@ -8,7 +8,9 @@ import { freeProfileFolder, makeProfileFolder } from "./profileFolder.ts";
 
 export const REFUSED_MESSAGE =
   "Браузер не дал Korvan открыть окно: скорее всего, это запрещают правила организации " +
-  "(RemoteDebuggingAllowed, DeveloperToolsAvailability, URLBlocklist) — изменить их может администратор.";
+  "(RemoteDebuggingAllowed, DeveloperToolsAvailability, URLBlocklist) — изменить их может администратор." +
+  // Its own Chromium can't read the folder that the application gives it.
+  (process.platform === "linux" ? " В Ubuntu установите Google Chrome: Chromium там не подходит." : "");
 
 /** The background of the application's pages; the first window shows it until its page is drawn. */
 export const keptPageColor = (userDataFolder: string) =>
