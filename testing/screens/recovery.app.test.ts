@@ -60,6 +60,8 @@ test("each damage and loss is told of until the user has read it, and leads to t
   await tell([damage]);
   const news = page.getByRole("dialog", { name: "Данные повреждены" });
   await news.getByText("повреждены общие данные приложения и данные группы «Отдел продаж».").waitFor();
+  // Typed on before it was seen.
+  await page.keyboard.type("sales \n");
   await tell([damage, loss]);
   await news.getByRole("button", { name: "Не сейчас" }).click();
 

@@ -18,7 +18,10 @@ type Props = {
 
 const TITLES = { data: "Данные повреждены", backup: "Восстановлено не всё", lost: "Данные не найдены" };
 
-/** What the user should know when data or sign-ins went missing. Only its buttons close it. */
+/**
+ * What the user should know when data or sign-ins went missing. Only its buttons close it, and none has the focus: it may
+ * come while he is typing.
+ */
 export function StartupRecoveryDialog({
   recovery,
   recoveryBusy,
@@ -40,13 +43,7 @@ export function StartupRecoveryDialog({
             <Button disabled={recoveryBusy} onClick={onSkipRecovery}>
               Начать заново
             </Button>
-            <Button
-              tone="accent"
-              busy={recoveryBusy}
-              busyLabel="Восстанавливаем…"
-              autoFocus
-              onClick={onRestore}
-            >
+            <Button tone="accent" busy={recoveryBusy} busyLabel="Восстанавливаем…" onClick={onRestore}>
               Восстановить
             </Button>
           </>
@@ -67,7 +64,7 @@ export function StartupRecoveryDialog({
       title="Ключи входа не найдены"
       layer="recovery"
       actions={
-        <Button tone="accent" autoFocus onClick={onAckWarning}>
+        <Button tone="accent" onClick={onAckWarning}>
           Понятно
         </Button>
       }
@@ -117,13 +114,13 @@ function DamageDialog({ damage, onAck }: { damage: Damage; onAck: () => void }) 
       layer="upper"
       actions={
         place === "backup" ? (
-          <Button tone="accent" autoFocus onClick={onAck}>
+          <Button tone="accent" onClick={onAck}>
             Понятно
           </Button>
         ) : (
           <>
             <Button onClick={onAck}>Не сейчас</Button>
-            <Button tone="accent" autoFocus onClick={() => setAreBackupsOpen(true)}>
+            <Button tone="accent" onClick={() => setAreBackupsOpen(true)}>
               Открыть резервные копии
             </Button>
           </>
