@@ -36,7 +36,13 @@ test("what others have ended meanwhile says so, and what they have deleted leave
   service.switches.push({ match: `/${other.id}/end`, status: 409, body: refusal });
   await button("Завершить").click();
   await page.getByRole("dialog").getByRole("button", { name: "Завершить", exact: true }).click();
-  await page.getByText("Видеоконференция уже не идёт").waitFor();
+  const failure = page.getByText("Видеоконференция уже не идёт");
+  await failure.waitFor();
+  await button("Изменить участников").click();
+  await button("Выбрать из группы").first().click();
+  await page.locator(".candidate").first().waitFor();
+  expect(await failure.count()).toBe(0);
+  await button("Готово").click();
 
   group.conferences.splice(group.conferences.indexOf(other), 1);
   await button("Войти").click();

@@ -96,6 +96,30 @@ test("a download that ends late closes no form that was opened since", async () 
   expect(await page.getByRole("dialog", { name: "Фрагменты документа" }).count()).toBe(1);
 });
 
+test("an error over the list of documents stays until the list was read again", async () => {
+  const view = encodeURIComponent(JSON.stringify({ name: "documents" }));
+  const page = await pages.open(`/#korvan-tab=${view}&korvan-group=sales`, {
+    answers: {
+      "docs.list": { data: { items: [DOCUMENT], offset: 0, total: 1, processing: {}, serverFilter: {} } },
+      "docs.delete": { error: "Недостаточно прав" },
+    },
+  });
+  await page.clock.install();
+  // The timers that it has set so far would still go by the other clock.
+  await page.reload();
+  await button(page, "Удалить документ Приказ.txt").click();
+  await button(page, "Удалить").click();
+  const error = page.getByRole("alert");
+  await error.waitFor();
+  const refreshing = page.getByText("Синхронизация с сервером…");
+  await refreshing.waitFor();
+  await page.clock.runFor(25_000);
+  await refreshing.waitFor({ state: "detached" });
+  expect(await error.count()).toBe(1);
+  await page.evaluate(() => window.fakeDesktop.emit("onChatEvent", { kind: "docs-updated", payload: {} }));
+  await error.waitFor({ state: "detached" });
+});
+
 test("a long text is copied as it stands in the file, but for marks that turn letters around", async () => {
   const lines = Array.from({ length: 900 }, (_, number) => "слово ".repeat(number % 40));
   const columns = `Плитка${"\u00a0".repeat(9)}1${"\u00a0".repeat(9)}84\u00a0500,00`;

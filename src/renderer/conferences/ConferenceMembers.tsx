@@ -81,7 +81,11 @@ export function ConferenceMembers({ conference, commands }: Props) {
                 small
                 icon="users"
                 title="Открыть список людей группы и отметить нужных"
-                onClick={() => setPickedRole(role)}
+                onClick={() => {
+                  // The picker shows why nobody was added, and nobody was asked for yet.
+                  commands.forgetError();
+                  setPickedRole(role);
+                }}
               >
                 Выбрать из группы
               </Button>

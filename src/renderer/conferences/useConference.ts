@@ -41,7 +41,7 @@ export function useConference(id: number) {
     else if (isOpening.current) reload();
   }, [isShown, reload]);
 
-  const { running, error, run } = useCommands<CommandName>();
+  const { running, error, run, forgetError } = useCommands<CommandName>();
   /** Every command leaves what it has changed in the database, from where the page is read again. */
   const change = (name: CommandName, command: () => Promise<unknown>) =>
     run(name, async () => {
@@ -49,5 +49,5 @@ export function useConference(id: number) {
       await reload();
     });
 
-  return { conference, commands: { running, error, run, change, reload } };
+  return { conference, commands: { running, error, run, forgetError, change, reload } };
 }

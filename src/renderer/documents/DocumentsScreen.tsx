@@ -100,7 +100,7 @@ export function DocumentsScreen({
     selection.clear();
   }
 
-  const error = useNewestError([...actions.errors, opener.error], list.data);
+  const error = useNewestError([...actions.errors, opener.error], list.data?.rows);
   const passingNote = openNote ?? notice;
   // The rows would move under the hand for a note that goes by itself.
   const state = passingNote ? (
