@@ -146,6 +146,20 @@ test("nothing is removed for a list that breaks off, is suddenly empty or is no 
   expect((await list()).items).toHaveLength(count - 2);
 });
 
+test("the first page alone tells how far the newest documents are, and nothing of the others", async () => {
+  const { refresh, list, group, service, add } = await startLists();
+  for (let i = 0; i < 120; i++) add(`Счёт ${i}`, { updated_at: "2025-01-01T00:00:00Z" });
+  await refresh();
+  const newest = add("Договор");
+  newest.jobs = [{ status: "running" }];
+  const asked = service.log.length;
+  expect(await refresh({ newestOnly: true })).toEqual({ offline: false, changed: true });
+  expect(service.log.slice(asked).map(({ path }) => path)).toEqual([expect.stringContaining("page=1")]);
+  const { items, processing } = await list();
+  expect(items).toHaveLength(group.documents.length);
+  expect(processing.jobs).toMatchObject({ [newest.id]: newest.jobs });
+});
+
 test("documents whose texts are too long for one answer come on shorter pages", async () => {
   const { refresh, list, group, service, add, documentLists, inSales } = await startLists();
   for (let i = 0; i < 120; i++) add(`Счёт ${i}`);

@@ -42,17 +42,19 @@ type ListRequest = ListQuery & {
   refresh?: boolean;
   /** Also while the server is left alone because it was not reached a moment ago. */
   userRefresh?: boolean;
+  /** Has the refresh bring the first page only. */
+  newestOnly?: boolean;
 };
 
 /** Answers from this computer, with what the server had told before this call. */
 export async function docsList(request: ListRequest): Promise<DocumentListResult | DocumentListPart> {
-  const { part, tagId, refresh, userRefresh, status, sortBy, sortOrder } = request;
+  const { part, tagId, refresh, userRefresh, newestOnly, status, sortBy, sortOrder } = request;
   const query = { search: request.search?.trim(), status, sortBy, sortOrder };
   const told = {
     processing: documentLists.getProcessing(),
     serverFilter: documentLists.getServerFilter(query),
   };
-  if (refresh) void refreshList(query, { byUser: userRefresh });
+  if (refresh) void refreshList(query, { byUser: userRefresh, newestOnly });
   if (part) {
     const ids = await listedIds(query, told.serverFilter, tagId);
     return { ...told, ...(await readPart(part, ids, documents.getByIds)) };
@@ -78,7 +80,7 @@ async function listedIds(
   return inOrder.filter((id) => isFound.has(id) && isTagged.has(id));
 }
 
-export async function refreshList(query: ListQuery, { byUser = false }) {
+export async function refreshList(query: ListQuery, { byUser = false, newestOnly = false }) {
   const log = (line: string) => diagFileLog("docs-list", line);
   const elapsed = stopwatch();
 
@@ -86,7 +88,7 @@ export async function refreshList(query: ListQuery, { byUser = false }) {
     const { search, status, sortBy, sortOrder } = query;
     const order = [sortBy || "-", sortOrder].filter(Boolean).join();
     log(`refresh start (search="${search ? "…" : ""}" status=${status || "-"} sort=${order})`);
-    const { receivedCount, changedCount, hasNews } = await documentLists.refresh(query);
+    const { receivedCount, changedCount, hasNews } = await documentLists.refresh(query, { newestOnly });
     log(`ok ${receivedCount} docs (changed ${changedCount}) in ${elapsed()}`);
     return { changed: hasNews };
   }

@@ -30,6 +30,19 @@ async function openDocument(answers: Record<string, FakeAnswer> = {}) {
   return page;
 }
 
+/** The list of documents, with a clock that the test can move on. */
+async function openDocuments(items: object[], told: object) {
+  const view = encodeURIComponent(JSON.stringify({ name: "documents" }));
+  const list = { items, offset: 0, total: items.length, serverFilter: { ids: [] }, ...told };
+  const page = await pages.open(`/#korvan-tab=${view}&korvan-group=sales`, {
+    answers: { "docs.list": { data: list } },
+  });
+  await page.clock.install();
+  // The timers that it has set so far would still go by the other clock.
+  await page.reload();
+  return page;
+}
+
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
 const payloads = (page: Page, name: string) =>
@@ -96,17 +109,39 @@ test("a download that ends late closes no form that was opened since", async () 
   expect(await page.getByRole("dialog", { name: "Фрагменты документа" }).count()).toBe(1);
 });
 
-test("an error over the list of documents stays until the list was read again", async () => {
-  const view = encodeURIComponent(JSON.stringify({ name: "documents" }));
-  const page = await pages.open(`/#korvan-tab=${view}&korvan-group=sales`, {
-    answers: {
-      "docs.list": { data: { items: [DOCUMENT], offset: 0, total: 1, processing: {}, serverFilter: {} } },
-      "docs.delete": { error: "Недостаточно прав" },
-    },
+test.each([
+  { place: "on the first page", knownIds: [21], orderIndex: 0, newestOnly: true },
+  { place: "further back", knownIds: [22], orderIndex: 0, newestOnly: false },
+  { place: "in a sorted list", knownIds: [21], orderIndex: 2, newestOnly: false },
+])("a document in work $place has only the pages asked for that tell of it", async (given) => {
+  const processing = {
+    at: 1,
+    jobs: { 21: [{ status: "running" }] },
+    gavPending: [],
+    graphErrors: {},
+    knownIds: given.knownIds,
+  };
+  const page = await openDocuments([{ ...DOCUMENT, graph_indexed: 0, updated_at: "2100-01-01" }], {
+    processing,
   });
-  await page.clock.install();
-  // The timers that it has set so far would still go by the other clock.
-  await page.reload();
+  await page.getByLabel("Сортировка документов").selectOption({ index: given.orderIndex });
+  await page.getByText("1 в обработке").waitFor();
+  await page.evaluate(() => {
+    window.fakeDesktop.calls.length = 0;
+    return window.fakeDesktop.emit("onChatEvent", { kind: "docs-updated", payload: { offline: false } });
+  });
+  const ticks = async () =>
+    (await payloads(page, "docs.list")).filter((payload) => Object.hasOwn(Object(payload), "refresh"));
+  await expect
+    .poll(() => page.clock.runFor(1000).then(ticks))
+    .toMatchObject([{ newestOnly: given.newestOnly }]);
+});
+
+test("an error over the list of documents stays until the list was read again", async () => {
+  const page = await openDocuments([DOCUMENT], { processing: {} });
+  await page.evaluate(() => {
+    window.fakeDesktop.answers["docs.delete"] = { error: "Недостаточно прав" };
+  });
   await button(page, "Удалить документ Приказ.txt").click();
   await button(page, "Удалить").click();
   const error = page.getByRole("alert");

@@ -39,7 +39,8 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
   );
   const { data, answer, error, reload, readKeys } = useListInParts(readDocuments, "docs-updated");
   const server = useServerRefresh(
-    ({ byUser }) => callForPart("docs.list", { ...query, refresh: true, userRefresh: byUser }, NO_ROWS),
+    ({ byUser, newestOnly }) =>
+      callForPart("docs.list", { ...query, refresh: true, userRefresh: byUser, newestOnly }, NO_ROWS),
     "docs-updated",
     // A search alone is answered from this computer.
     isByServer ? query : null,
@@ -49,12 +50,14 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
   // biome-ignore lint/correctness/useExhaustiveDependencies: its time tells whether it is another
   const processing = useMemo(() => answer?.processing, [answer?.processing.at]);
   const busyCount = countBusyDocuments(processing);
-  const isBeingProcessed = answer?.items.some((row) =>
+  const inWork = (answer?.items ?? []).filter((row) =>
     PollingDocumentStages.includes(documentStageFromList(row, processing).stage),
   );
-  usePolling(busyCount > 0 || isBeingProcessed === true, () => {
+  // What the server has told of its work was on its first page.
+  const isAllInFront = inWork.every(({ server_id }) => processing?.knownIds?.includes(server_id ?? 0));
+  usePolling(busyCount > 0 || inWork.length > 0, () => {
     // On a slow line they would pile up.
-    if (!server.isRefreshing) server.refresh();
+    if (!server.isRefreshing) server.refresh({ newestOnly: !sortBy && isAllInFront });
   });
   usePushedRefresh(group, server.refresh);
 

@@ -5,6 +5,12 @@ import { useLatest } from "./hooks/useLatest.ts";
 import { useTimedState } from "./hooks/useTimedState.ts";
 import { TabShown } from "./TabShown.ts";
 
+type Request = {
+  byUser: boolean;
+  /** Whoever asks every few seconds wants to hear of the newest rows only. */
+  newestOnly?: boolean;
+};
+
 const LONGEST_REFRESH_MS = 25_000;
 const ASK_AGAIN_MS = 15_000;
 
@@ -25,7 +31,7 @@ export type ServerRefresh = ReturnType<typeof useServerRefresh>;
  * apart from it, with `useLiveData` and the same event.
  */
 export function useServerRefresh(
-  askServer: (request: { byUser: boolean }) => Promise<unknown>,
+  askServer: (request: Request) => Promise<unknown>,
   eventKind: ListEvent,
   occasion: unknown = askServer,
 ) {
@@ -35,10 +41,10 @@ export function useServerRefresh(
   const latestAsk = useLatest(askServer);
 
   const refresh = useCallback(
-    ({ byUser = false } = {}) => {
+    ({ byUser = false, newestOnly = false } = {}) => {
       setIsRefreshing(true);
       // It fails only where the rows cannot be read either, and their list says so.
-      latestAsk.current({ byUser }).catch(() => {});
+      latestAsk.current({ byUser, newestOnly }).catch(() => {});
     },
     [latestAsk, setIsRefreshing],
   );

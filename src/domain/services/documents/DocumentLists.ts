@@ -70,11 +70,14 @@ export class DocumentLists {
     return this.#told().filters.get(key) ?? { key, ids: null, total: null };
   }
 
-  /** Brings the documents that the server lists; those that a whole list lacks are taken away. */
-  async refresh(query: ListQuery) {
+  /**
+   * Brings the documents that the server lists; those that a whole list lacks are taken away. With `newestOnly` it brings the
+   * first page: all come with their texts, which is too much for whoever asks every few seconds.
+   */
+  async refresh(query: ListQuery, { newestOnly = false } = {}) {
     // Whatever becomes synced from now on may be missing on the list.
     const syncedBefore = isNarrowed(query) ? null : await this.#needs.documents.getSyncedIds();
-    const wantedCount = (isNarrowed(query) ? 1 : MAX_PAGES) * PAGE_SIZE;
+    const wantedCount = (isNarrowed(query) || newestOnly ? 1 : MAX_PAGES) * PAGE_SIZE;
     const { listed, total, jobs, storedCount } = await this.#readList(query, wantedCount);
     const isWhole = new Set(listed.map(({ id }) => id)).size >= total;
     const removedCount = syncedBefore && isWhole ? await this.#removeUnlisted(listed, syncedBefore) : 0;
