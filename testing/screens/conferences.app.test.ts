@@ -148,6 +148,23 @@ test("a conference waits for its video server, and is made in no other group", a
   await button("Отмена").click();
 });
 
+test("a card that stays on view has the newest link when somebody comes back to it, and later on", async () => {
+  const planned = conference("Презентация для клиентов: новинки 2027");
+  if (!planned) throw new Error("The sample groups have changed");
+  await page.clock.install();
+  await page.reload();
+  await button("Видеоконференции").click();
+  await row(planned.title).click();
+  await page.getByText(`/guest/${planned.guest_link_hash}`).waitFor();
+
+  planned.guest_link_hash = "renewed-once";
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await page.getByText("/guest/renewed-once").waitFor();
+  planned.guest_link_hash = "renewed-twice";
+  await page.clock.fastForward("05:00");
+  await page.getByText("/guest/renewed-twice").waitFor();
+});
+
 // Comes last: the window follows a room that closes to the page of its conference.
 test("a conference is created, entered once, changed and ended", async () => {
   await button("Новая видеоконференция").click();

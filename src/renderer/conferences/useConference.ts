@@ -21,25 +21,36 @@ type CommandName =
   | `transcript ${number}`;
 
 const REREAD_MS = 30_000;
+const ASK_SERVER_MS = 300_000;
 
 /** One conference with all that belongs to it, and the commands of its page. */
 export function useConference(id: number) {
   // Others may have changed its links and members while nobody looked.
-  const isOpening = useRef(true);
+  const mustAskServer = useRef(true);
   const read = useCallback(() => {
-    const refresh = isOpening.current;
-    isOpening.current = false;
+    const refresh = mustAskServer.current;
+    mustAskServer.current = false;
     return callDomain("conf.get", { id, refresh });
   }, [id]);
   const conference = useLiveData(read, "conferences-updated");
   const { reload } = conference;
   useEvery(REREAD_MS, reload);
+  const askServer = useCallback(() => {
+    mustAskServer.current = true;
+    reload();
+  }, [reload]);
+  useEvery(ASK_SERVER_MS, askServer);
 
   const isShown = useContext(TabShown);
   useEffect(() => {
-    if (!isShown) isOpening.current = true;
-    else if (isOpening.current) reload();
-  }, [isShown, reload]);
+    if (!isShown) {
+      mustAskServer.current = true;
+      return;
+    }
+    if (mustAskServer.current) reload();
+    window.addEventListener("focus", askServer);
+    return () => window.removeEventListener("focus", askServer);
+  }, [isShown, reload, askServer]);
 
   const { running, error, run, forgetError } = useCommands<CommandName>();
   /** Every command leaves what it has changed in the database, from where the page is read again. */
