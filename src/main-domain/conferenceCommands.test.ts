@@ -63,6 +63,14 @@ test("whoever enters a conference right after creating it waits until it is sent
   await expect(dispatch("conf.join", unsent)).rejects.toMatchObject({ name: "NetworkError" });
 });
 
+test("a meeting begins with what was just changed", async () => {
+  const { dispatch, service, first, id } = await startConferences();
+  service.switches.push({ match: "PUT", times: 1, delayMs: 300 });
+  await dispatch("conf.save", { id, fields: { recording_mode: "always_on" } });
+  await dispatch("conf.join", { id });
+  expect(first).toMatchObject({ recording_mode: "always_on", status: "live" });
+});
+
 test("a refresh by the user asks a server that was just lost, and sends what was made meanwhile", async () => {
   const { dispatch, service, events, group } = await startConferences();
   await service.goAway();

@@ -174,7 +174,7 @@ function pushInBackground(options?: PushOptions) {
 
 /** Answers the address of the room. It lets in whoever has it, in the user's name. */
 export async function confJoin({ id }: Conference) {
-  const { server_id, moderator_link_hash } = await requireServerConference(id);
+  const { server_id, moderator_link_hash } = await requireSentConference(id);
   try {
     return roomOf(await savrionClient.joinConference(server_id));
   } catch (error) {
@@ -196,10 +196,8 @@ async function startAgain(moderatorLinkHash: string) {
 }
 
 export async function confEnd({ id }: Conference) {
-  const conference = await requireServerConference(id);
+  const conference = await requireSentConference(id);
   const { server_id } = conference;
-  // The end is a change as well, and on the server it would be newer than what was changed here before.
-  if (conference.sync_state === "pending_push") await conferenceSync.push().catch(() => {});
   try {
     await savrionClient.endConference(server_id);
   } catch (error) {
@@ -212,6 +210,17 @@ export async function confEnd({ id }: Conference) {
   await pullConferencesQuietly();
   emitChatEvent("conferences-updated", {});
   return { conference: (await conferences.getById(id)) ?? conference };
+}
+
+/**
+ * With what was changed here: a meeting begins as the server knows it then, recorded or not. Its end is a change as well,
+ * and on the server it would be newer than those made here before.
+ */
+async function requireSentConference(id: number) {
+  const conference = await requireServerConference(id);
+  // What is not taken now waits for the next sync.
+  if (conference.sync_state === "pending_push") await conferenceSync.push().catch(() => {});
+  return conference;
 }
 
 function isOver(error: unknown) {
