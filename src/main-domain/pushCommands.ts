@@ -1,8 +1,11 @@
 import type { PushMessage } from "../domain/repositories/NotificationRepository.ts";
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import type { NotificationPayload } from "../domain/utils/parsePushPayload.ts";
+import { inGroupOfCall } from "./callGroup.ts";
 import type { Caller } from "./dispatch.ts";
 import { orEmpty } from "./orEmpty.ts";
-import { incomingPushes, notifications, preferences, push } from "./services.ts";
+import { chatFlow, dialogs, incomingPushes, notifications, preferences, push } from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
 
 /** Notifications of all connected groups, their history and what the user wants to hear of. */
 export const PUSH_COMMANDS = {
@@ -119,7 +122,19 @@ export async function pushSetUiContext(
 }
 
 export async function pushHandleIncoming(message: PushMessage) {
-  return incomingPushes.handle(message);
+  const decision = await incomingPushes.handle(message);
+  // Without the news a dialog stays as it is until it is opened again.
+  if (decision.parsed) tellOpenDialogs(decision.parsed).catch(() => {});
+  return decision;
+}
+
+/** What the user has before his eyes brings no card, so it must show there. An awaited answer comes by itself. */
+async function tellOpenDialogs({ dialogId, group }: NotificationPayload) {
+  if (dialogId === null) return;
+  await inGroupOfCall(async () => {
+    const row = await dialogs.getByServerId(Number(dialogId));
+    if (row && !chatFlow.isBusyWith(row.id)) emitChatEvent("messages-changed", { dialogId: row.id });
+  }, group ?? undefined);
 }
 
 export async function pushRememberMsgId({ id = null }: { id?: string | null }) {

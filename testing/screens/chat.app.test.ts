@@ -185,6 +185,26 @@ test("a changed question gives back what was being written, which is still there
   expect(await field().inputValue()).toBe("Черновик вопроса");
 });
 
+test("an open dialog shows what was written and changed in it on another computer", async () => {
+  const { group } = running;
+  const tell = (command: string, payload: object) =>
+    page.evaluate(([name, value]) => window.desktop.domain(name, value), [command, payload] as const);
+  const [question] = dialog.messages;
+  if (question) question.content = "Когда истекает договор № 121?";
+  addMessage(group, dialog, { role: "user", content: "А по качеству?" });
+  const news = { message: "Ответ готов", category: "chat", dialogId: dialog.id, group: "sales" };
+  await tell("push.handleIncoming", { body: JSON.stringify(news) });
+  const texts = ["Когда истекает договор № 121?", "В конце марта.", "А по качеству?"];
+  await expect.poll(messages).toEqual(texts);
+
+  // Another window of this computer has read it, and a sync tells all of them.
+  addMessage(group, dialog, { role: "assistant", content: "Семь дней" });
+  const rows = (await tell("chat.getDialogs", {})) as { id: number; server_id: number }[];
+  await tell("chat.getMessages", { dialogId: rows.find(({ server_id }) => server_id === dialog.id)?.id });
+  await button("Обновить список").click();
+  await expect.poll(messages).toEqual([...texts, "Семь дней"]);
+});
+
 test("a long dialog shows its beginning at once, the rest as somebody scrolls there, and its end again", async () => {
   for (let day = 1; day <= 200; day += 1) {
     addMessage(running.group, dialog, { role: "user", content: `Что нового за день ${day}?` });

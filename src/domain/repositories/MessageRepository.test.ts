@@ -46,6 +46,18 @@ test.each<{ name: string; here: Line[]; there: Line[]; merged: string[] }>([
     merged: ["q1 Да", "a1 ■ Срок\nСемь дней", "q2 Да"],
   },
   {
+    name: "a question that was changed elsewhere has its new text, an answer keeps its own",
+    here: [
+      ["?", "q1", "Срок?", 30],
+      ["!", "a1", "■ Срок\nСемь дней", 29],
+    ],
+    there: [
+      ["?", "q1", "Срок поставки?", 30],
+      ["!", "a1", "Семь", 29],
+    ],
+    merged: ["q1 Срок поставки?", "a1 ■ Срок\nСемь дней"],
+  },
+  {
     name: "an equal text from long ago is another message",
     here: [["?", null, "Да", 5]],
     there: [["?", "q1", "Да", 0]],
@@ -170,6 +182,18 @@ test.each<{ name: string; here: Line[]; there: Line[]; merged: string[] }>([
     await messages.pruneMissingFromServer(dialogId, fromServer);
     const rows = await messages.getByDialog(dialogId);
     expect(rows.map(({ uuid, content }) => `${uuid ?? ""} ${content}`)).toEqual(merged);
+  }
+});
+
+test("a list that was asked for before a question was changed here does not undo that", async () => {
+  const { messages, dialogId } = await openDialog([["?", "q1", "Срок?", 3]]);
+  const [question] = await messages.getByDialog(dialogId);
+  const list: ServerMessage[] = [{ id: 99, uuid: "q1", role: "user", content: "Срок?", created: ago(3) }];
+  for (const content of ["Срок поставки?", "Цена поставки?"]) {
+    const version = await messages.getVersion(dialogId);
+    await messages.editContent(question?.id ?? 0, { content });
+    expect(await messages.merge({ id: dialogId, uuid: "dialog" }, list, version)).toBe(null);
+    expect((await messages.getByDialog(dialogId))[0]).toMatchObject({ content, edited: 1 });
   }
 });
 

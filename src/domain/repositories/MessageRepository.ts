@@ -29,8 +29,9 @@ export type NewMessage = {
 
 type ServerIdentity = { uuid?: string | null; serverId?: number | null };
 
-/** Of messages that have their name from the server nobody compares texts, and those are long to read. */
-const COMPARED_COLUMNS = `id, uuid, server_id, role, iif(uuid IS NULL, content, '') AS content,
+/** Of answers that have their name from the server nobody compares texts, and those are long to read. */
+const COMPARED_COLUMNS = `id, uuid, server_id, role,
+  iif(uuid IS NULL OR role = 'user', content, '') AS content,
   iif(uuid IS NULL, created_at, '') AS created_at`;
 
 const STALE_LOCAL_MS = 10 * 60 * 1000;
@@ -138,11 +139,12 @@ export class MessageRepository {
     return row ? { ...row, sources: storedSources(row) } : null;
   }
 
-  /** Differs after every message that came, went, or learnt who it is on the server. */
+  /** Differs after every message that came, went, was changed here, or learnt who it is on the server. */
   async getVersion(dialogId: number) {
     const db = await this.#openDb();
     const rows = await db.getAllAsync<{ version: string }>(
-      "SELECT id || ' ' || COALESCE(uuid, '') AS version FROM messages WHERE dialog_id = ? ORDER BY id",
+      `SELECT id || ' ' || COALESCE(uuid, '') || iif(edited, content, '') AS version
+       FROM messages WHERE dialog_id = ? ORDER BY id`,
       [dialogId],
     );
     return rows.map(({ version }) => version).join();
@@ -150,8 +152,8 @@ export class MessageRepository {
 
   /**
    * Makes the messages of a dialog those of the server. Answers how many rows went and how many messages could not be
-   * kept, or null when a message has come or gone here since `version`: the server's list may be older than that, and says
-   * nothing about it.
+   * kept, or null when a message has come, gone or changed here since `version`: the server's list may be older than that,
+   * and says nothing about it.
    */
   async merge({ id, uuid }: { id: number; uuid: string }, messages: ServerMessage[], version: string) {
     const db = await this.#openDb();
@@ -169,7 +171,7 @@ export class MessageRepository {
   async addMany(dialogId: number, dialogUuid: string, messages: ServerMessage[]) {
     const { matches, missing } = matchMessages(await this.#readCompared(dialogId), messages);
     for (const { message, row, takesText } of matches) {
-      const identity = { uuid: message.uuid, serverId: serverIdOf(message) };
+      const identity = { uuid: message.uuid ?? row.uuid, serverId: serverIdOf(message) ?? row.server_id };
       if (takesText) await this.refreshFromServer(row.id, { ...identity, content: message.content ?? "" });
       else await this.updateIdentity(row.id, identity);
       await this.#addFacts(row.id, message);

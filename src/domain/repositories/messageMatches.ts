@@ -19,7 +19,7 @@ export type ComparedMessage = Pick<
   "id" | "uuid" | "server_id" | "role" | "content" | "created_at"
 >;
 
-/** With `takesText` the row was only similar, and becomes what the server has. */
+/** With `takesText` the row was only similar, or a question was changed elsewhere: it becomes what the server has. */
 type Match = { message: ServerMessage; row: ComparedMessage; takesText: boolean };
 
 const SAME_MOMENT_MS = 5 * 60 * 1000;
@@ -53,9 +53,8 @@ export function matchMessages(rows: ComparedMessage[], messages: ServerMessage[]
       continue;
     }
     rowOf.set(message, row);
-    if (unnamed.delete(row)) {
-      matches.push({ message, row, takesText: !named && !isSameText(row, message) });
-    }
+    const takesText = (!named || row.role === "user") && !isSameText(row, message);
+    if (unnamed.delete(row) || takesText) matches.push({ message, row, takesText });
   }
   return { matches, missing };
 

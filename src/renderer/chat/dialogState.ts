@@ -168,14 +168,19 @@ function addQuestion(
   return messages && [...messages.filter((old) => !isSame(old)), asked];
 }
 
-/** A message of the moment learns its time and what the server calls it. Those that came from elsewhere wait for a reload. */
-function withStored({ messages, earlierCount }: DialogState, stored: DialogEnd) {
-  const count = earlierCount + (messages?.length ?? 0);
-  const isSame =
-    count === stored.earlierCount + stored.messages.length &&
-    lastQuestion(messages) === lastQuestion(stored.messages);
-  if (!messages || !isSame) return messages;
+/** A message of the moment learns its time and what the server calls it. What came from elsewhere is read with the whole. */
+function withStored(state: DialogState, stored: DialogEnd) {
+  const { messages, earlierCount } = state;
+  if (!messages || !hasSameMessages(state, stored)) return messages;
   return [...messages.slice(0, stored.earlierCount - earlierCount), ...stored.messages];
+}
+
+/** False once messages have come or gone elsewhere. */
+export function hasSameMessages({ messages = [], earlierCount }: DialogState, stored: DialogEnd) {
+  return (
+    earlierCount + messages.length === stored.earlierCount + stored.messages.length &&
+    lastQuestion(messages) === lastQuestion(stored.messages)
+  );
 }
 
 const lastQuestion = (messages: DialogState["messages"]) =>

@@ -1,8 +1,9 @@
 import { useCallback, useEffect, useEffectEvent, useReducer, useRef, useState } from "react";
 import { DIALOG_MISSING, type OpenedDialog } from "../../domain/utils/chat.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { useLatest } from "../kit/hooks/useLatest.ts";
 import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
-import { beginDialog, changeDialog, type DialogChange } from "./dialogState.ts";
+import { beginDialog, changeDialog, type DialogChange, hasSameMessages } from "./dialogState.ts";
 import { GrowingAnswer } from "./GrowingAnswer.ts";
 
 type Options = {
@@ -22,6 +23,7 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
   const [state, dispatch] = useReducer(changeDialog, firstQuestion, beginDialog);
   const [answer] = useState(() => new GrowingAnswer());
   const newestRead = useRef(0);
+  const latestState = useLatest(state);
 
   const read = useCallback(
     async ({ userAction = false } = {}) => {
@@ -42,13 +44,18 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
   const reload = useCallback(() => read({ userAction: true }).catch(showFailure), [read, showFailure]);
 
   /**
-   * Its title and who may read it also change elsewhere, and it can be deleted there. What was asked just now can be
-   * changed once it is known when the server got it.
+   * Its title and who may read it also change elsewhere, it goes on there, and it can be deleted there. What was asked
+   * just now can be changed once it is known when the server got it.
    */
   async function describe() {
     const newest = await callDomain("chat.getNewestMessages", { dialogId }).catch(() => null);
-    if (newest?.dialog) dispatch({ kind: "described", payload: newest });
-    else if (newest) showFailure(new Error(DIALOG_MISSING));
+    if (!newest) return;
+    if (!newest.dialog) return showFailure(new Error(DIALOG_MISSING));
+    dispatch({ kind: "described", payload: newest });
+    const { messages, isStreaming } = latestState.current;
+    const isOutdated = messages && !isStreaming && !hasSameMessages(latestState.current, newest);
+    // What has been read so far stays on the screen.
+    if (isOutdated) await read().catch(() => {});
   }
 
   const open = useEffectEvent(async (signal: AbortSignal) => {
