@@ -53,6 +53,7 @@ export async function chatGetNewestMessages({ dialogId }: { dialogId: number }) 
     dialog: await dialogs.getById(dialogId),
     messages: newest.map(withoutSources),
     earlierCount,
+    isAnswering: chatFlow.isWritingIn(dialogId),
   };
 }
 

@@ -73,6 +73,22 @@ test("an answer grows under its question and can be stopped; both stay when the 
   await expect.poll(messages).toEqual(stopped);
 });
 
+test("whoever comes back to an answer that is being written sees it before the server has sent the dialog", async () => {
+  const { group, service } = running;
+  group.scripts.push(async (job) => {
+    job.send({ type: "content", text: "Семь дней" });
+    await job.wait(60_000);
+  });
+  await ask("А по качеству?");
+  const written = ["Когда истекает договор № 118?", "В конце марта.", "А по качеству?", "Семь дней"];
+  await expect.poll(messages).toEqual(written);
+  await button("Новый диалог").click();
+  service.switches.push({ match: `GET /g/sales/api/v1/dialogs/${dialog.id}`, fault: "silence" });
+  await openDialog();
+  await expect.poll(messages, { timeout: 5000 }).toEqual(written);
+  await button("Стоп").click();
+});
+
 test("an answer in chapters waits some seconds for a word, and then goes on once", async () => {
   const { service, group } = running;
   group.scripts.push(async (job) => {

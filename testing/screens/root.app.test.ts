@@ -267,7 +267,7 @@ test("a start that failed says why and goes on when the user comes back", async 
 });
 
 test("a screen that can't be drawn leaves the other tabs as they are", async () => {
-  const page = await openWindow({ "chat.getMessages": { data: { dialog: null } } });
+  const page = await openWindow({ "chat.getMessages": { data: { dialog: {}, messages: [null] } } });
   await sectionButton(page, "Документы").click();
   await page.getByPlaceholder("Поиск документов…").fill("договор");
   const broken = { view: { name: "dialogs", dialogId: 3 }, title: "Отпуск" };

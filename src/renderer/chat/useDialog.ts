@@ -58,18 +58,25 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
     if (isOutdated) await read().catch(() => {});
   }
 
+  /** What has been written of it so far comes once more, as events. */
+  async function showAnswer(dialog: OpenedDialog["dialog"]) {
+    const dialogServerId = dialog?.server_id;
+    return dialogServerId ? callDomain("chat.resumeActiveJob", { dialogId, dialogServerId }) : false;
+  }
+
   const open = useEffectEvent(async (signal: AbortSignal) => {
     if (firstQuestion) return describe();
-    callDomain("chat.getNewestMessages", { dialogId })
-      .then((newest) => dispatch({ kind: "glimpsed", payload: newest }))
-      // The whole dialog tells why it cannot be read.
-      .catch(() => {});
+    const glimpse = callDomain("chat.getNewestMessages", { dialogId }).then(({ isAnswering, ...newest }) => {
+      dispatch({ kind: "glimpsed", payload: newest });
+      return isAnswering && showAnswer(newest.dialog);
+    });
+    // The whole dialog tells why it cannot be read.
+    const isAnswerShown = glimpse.catch(() => false);
     try {
       const opened = await read();
       if (signal.aborted) return;
       onOpened(opened);
-      const dialogServerId = opened.resumable && opened.dialog?.server_id;
-      if (dialogServerId) await callDomain("chat.resumeActiveJob", { dialogId, dialogServerId });
+      if (opened.resumable && !(await isAnswerShown)) await showAnswer(opened.dialog);
     } catch (error) {
       showFailure(error);
     }

@@ -63,6 +63,12 @@ export class AnswersInFlight {
     return this.find(dialogId) !== undefined || ended?.isCommandRunning === true;
   }
 
+  /** Whether an answer is on its way to a dialog of the calling group, and not paused. */
+  isWritingIn(dialogId: number) {
+    const answer = this.find(dialogId);
+    return answer !== undefined && !answer.pause;
+  }
+
   /**
    * For what changes a dialog on the server. An answer is cancelled there before the next question comes, and a
    * question that was still being sent when the user stopped is sent first.

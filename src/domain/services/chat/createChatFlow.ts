@@ -18,5 +18,6 @@ export function createChatFlow(needs: ChatFlowNeeds) {
     ...control,
     isBusy: () => flow.all().length > 0,
     isBusyWith: (dialogId: number) => flow.isBusyWith(dialogId),
+    isWritingIn: (dialogId: number) => flow.isWritingIn(dialogId),
   };
 }
