@@ -5,9 +5,11 @@ import { DoneLine } from "../kit/controls/DoneLine.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Form } from "../kit/controls/Form.tsx";
+import { SentFields } from "../kit/controls/SentFields.tsx";
 import { EmailField } from "../kit/EmailField.tsx";
 import { useFields } from "../kit/hooks/useFields.ts";
 import { changedFields } from "../kit/hooks/useRowEdit.ts";
+import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
 
 type Props = {
@@ -27,20 +29,23 @@ export function UserDataForm({ user, isBusy, isSaved, error, onSave }: Props) {
   // The mark of a role that was saved must not stand for a password that wasn't.
   const isUntouched = Object.keys(changedFields(values, saved)).length === 0;
 
-  async function save() {
+  // Only while these are sent: a role is saved beside them, and holds nobody up who types here.
+  const { isBusy: isSending, submit } = useSubmit(async () => {
     if (await onSave(changedFields(values, { ...saved, newPassword: "" }))) setSaved(values);
-  }
+  });
 
   return (
-    <Form onSubmit={save}>
+    <Form onSubmit={submit}>
       <h3>Данные и пароль</h3>
-      <Field label="Имя">
-        <TextInput {...field("name")} />
-      </Field>
-      <EmailField {...field("email")} />
-      <Field label="Новый пароль (необязательно)">
-        <PasswordField {...field("newPassword")} autoComplete="new-password" />
-      </Field>
+      <SentFields busy={isSending}>
+        <Field label="Имя">
+          <TextInput {...field("name")} />
+        </Field>
+        <EmailField {...field("email")} />
+        <Field label="Новый пароль (необязательно)">
+          <PasswordField {...field("newPassword")} autoComplete="new-password" />
+        </Field>
+      </SentFields>
       {error && <ErrorLine>{error}</ErrorLine>}
       {isSaved && isUntouched && <DoneLine>Сохранено</DoneLine>}
       <Button type="submit" tone="accent" busy={isBusy} busyLabel="Сохраняем…">

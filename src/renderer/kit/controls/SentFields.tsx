@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from "react";
 import { useInert } from "../hooks/useInert.ts";
 
-/** The fields of a form that closes once it is sent: what is typed meanwhile would go with it unread. */
+/** The fields of a form, which take nothing while it is sent: what is typed then would not go with it. */
 export function SentFields({ busy, children }: { busy: boolean; children: ReactNode }) {
   const ref = useRef<HTMLDivElement>(null);
   useInert(ref, busy);
