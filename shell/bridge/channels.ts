@@ -81,5 +81,6 @@ export const CHANNELS = {
   tabsReturn: eventChannel<{ items: TabRef[] } & Group>("tabs:return"),
   tabsAdopt: eventChannel<TabRef>("tabs:adopt"),
   openConferenceLink: eventChannel<string>("open-conference-link"),
-  conferenceRoomClosed: eventChannel<Conference & { reason: string }>("conf-room:closed"),
+  /** Unless the user `comesBack` from the room, he works elsewhere and is to stay there. */
+  conferenceRoomClosed: eventChannel<Conference & { reason: string; comesBack: boolean }>("conf-room:closed"),
 };

@@ -28,13 +28,13 @@ type Options = {
   showOpener: () => void;
   /** Whether the user works in another meeting; asked while this one has not the focus. */
   isInOtherRoom: () => boolean;
-  /** Comes once: when the window has closed, or as soon as it is clear that the conference cannot be opened. */
-  onOver: (reason: CloseReason) => void;
   /**
-   * The application was told to quit when it was `isQuitting`, and the user agreed to leave for that. Without
-   * `leavesFocus` he has gone on in another window meanwhile.
+   * Comes once: when the window has closed, or as soon as it is clear that the conference cannot be opened. Unless the
+   * user `comesBack` from it, he works elsewhere and is to stay there.
    */
-  onClosed: (end: { isQuitting: boolean; leavesFocus: boolean }) => void;
+  onOver: (end: { reason: CloseReason; comesBack: boolean }) => void;
+  /** The application was told to quit when it was `isQuitting`, and the user agreed to leave for that. */
+  onClosed: (end: { isQuitting: boolean; comesBack: boolean }) => void;
 };
 
 /** After a navigation the page is looked at in quick succession, since it may have led to the end of the meeting. */
@@ -56,7 +56,9 @@ export class Room {
   #closedNotified = false;
   #closeReason: CloseReason = "closed";
   #isUnopened = false;
-  #leavesFocus = true;
+  /** By his own wish, or because the meeting let go of him while he was in it. */
+  #hasLeft = false;
+  #comesBack = true;
   #leaveAsking = false;
   /** A quit waits for the user to leave. */
   #quitWaits = false;
@@ -96,6 +98,11 @@ export class Room {
   /** Also false while the window only says that it closes; whoever enters again gets another one. */
   get isLive() {
     return !this.#closedNotified;
+  }
+
+  /** Also in a breakout room, which closes with it. */
+  hasUser() {
+    return [this.#window, ...this.#breakoutChildren].some((window) => window.isFocused());
   }
 
   /** Closes the room without a question, and says why if there is a reason to tell. */
@@ -144,8 +151,10 @@ export class Room {
     // Who cannot be asked leaves, as he wanted.
     const answer = await this.#window.page.ask(LEAVE_DIALOG).catch(() => "leave");
     this.#leaveAsking = false;
-    if (answer === "leave") this.#closeAsExit();
-    else this.#quitWaits = false;
+    if (answer === "leave") {
+      this.#hasLeft = true;
+      this.#closeAsExit();
+    } else this.#quitWaits = false;
   }
 
   async #watchRoomOver() {
@@ -170,6 +179,12 @@ export class Room {
       this.#destroy();
       return;
     }
+    this.#hasLeft ||= this.hasUser();
+    if (!this.#hasLeft) {
+      // The browser brings forward each window whose page it is told to load, so this one is left as it is.
+      setTimeout(() => this.#destroy(), ROOM_NOTICE_MS);
+      return;
+    }
     // As long as the application has the focus through this window, the desktop lets it pass to another one. Who has it
     // elsewhere may be in the next meeting.
     if (this.#window.isFocused()) this.#options.showOpener();
@@ -181,6 +196,8 @@ export class Room {
     this.#closedNotified = true;
     this.#closeReason = "ended";
     setTimeout(() => this.#destroy(), ENDED_AUTO_MS);
+    // The page itself says that the meeting is over. One of ours would take the keyboard from whoever works elsewhere.
+    if (!this.hasUser()) return;
     this.#waitForEndedAnswer().then(
       () => this.#destroy(),
       // Then the time ends it.
@@ -200,7 +217,7 @@ export class Room {
     if (this.#closedNotified) return;
     this.#closedNotified = true;
     this.#isUnopened = true;
-    this.#options.onOver(this.#closeReason);
+    this.#options.onOver({ reason: this.#closeReason, comesBack: true });
     this.#closeAfter(notice, UNOPENED_NOTICE_MS);
   }
 
@@ -232,8 +249,7 @@ export class Room {
   }
 
   #destroy() {
-    // What tells that it didn't open stays a while by itself.
-    this.#leavesFocus = this.#window.isFocused() || !(this.#isUnopened || this.#options.isInOtherRoom());
+    this.#comesBack = this.hasUser() || (this.#hasLeft && !this.#options.isInOtherRoom());
     this.#window.destroy();
   }
 
@@ -241,7 +257,8 @@ export class Room {
     this.#closedNotified = true;
     clearTimeout(this.#exitWatchTimer);
     for (const child of this.#breakoutChildren) child.destroy();
-    if (!this.#isUnopened) this.#options.onOver(this.#closeReason);
-    this.#options.onClosed({ isQuitting: this.#quitWaits, leavesFocus: this.#leavesFocus });
+    const comesBack = this.#comesBack;
+    if (!this.#isUnopened) this.#options.onOver({ reason: this.#closeReason, comesBack });
+    this.#options.onClosed({ isQuitting: this.#quitWaits, comesBack });
   }
 }

@@ -7,7 +7,7 @@ import { type CloseReason, Room } from "./Room.ts";
 import { type RoomIds, roomKeysOf } from "./roomRules.ts";
 
 type OpenRoom = { room: Room; group: string | null; keys: string[] };
-type Closed = { localId: Id; serverId: Id; reason: CloseReason };
+type Closed = { localId: Id; serverId: Id; reason: CloseReason; comesBack: boolean };
 
 const CLOSING_SOON = "Окно закроется автоматически";
 const NOTICES = {
@@ -50,13 +50,13 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
         if (opener) raise(opener);
       },
       isInOtherRoom: isInRoom,
-      onOver: (reason) => ifOpened(() => notifyOpener(pageId, group, { localId, serverId, reason })),
-      onClosed: ({ isQuitting, leavesFocus }) => {
+      onOver: (end) => ifOpened(() => notifyOpener(pageId, group, { localId, serverId, ...end })),
+      onClosed: ({ isQuitting, comesBack }) => {
         const isNewest = [...openRooms].at(-1) === open;
         openRooms.delete(open);
         // The quit asks in the next room, which must stay in front, and so must one that was opened meanwhile.
         if (isQuitting) shell.quit();
-        else if (leavesFocus && isNewest) ifOpened(focusOpener);
+        else if (comesBack && isNewest) ifOpened(focusOpener);
       },
     });
     const focusOpener = () => {
@@ -86,14 +86,14 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
     const rooms = findRooms(roomKeysOf({ localId, serverId }), group);
     for (const room of rooms) room.close(notice);
     if (rooms.length > 0) {
-      const asking = notifyOpener(pageId, group, { localId, serverId, reason: "closed" });
+      const asking = notifyOpener(pageId, group, { localId, serverId, reason: "closed", comesBack: true });
       if (asking) focusAppTo(asking);
     }
     return { ok: true, closed: rooms.length };
   });
 
   /** Whether the user works in a meeting, and not only reads why one closes. */
-  const isInRoom = () => [...openRooms].some(({ room }) => room.isLive && room.window.isFocused());
+  const isInRoom = () => [...openRooms].some(({ room }) => room.isLive && room.hasUser());
 
   /** Some desktops give the focus to another application when a window goes, and ignore the first wish to have it back. */
   function focusAppTo(window: DesktopWindow) {

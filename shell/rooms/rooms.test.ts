@@ -87,14 +87,14 @@ test("rooms of two groups with equal numbers know nothing of each other", async 
 
 test("a room that is closed for its conference says why, and tells both windows", async () => {
   const { sales, room, open, ask, told } = await openRoom();
-  const closed = { localId: 7, serverId: 42, reason: "closed" };
+  const closed = { localId: 7, serverId: 42, reason: "closed", comesBack: true };
   const request = { localId: 7, serverId: 42, notice: "deleted" };
   expect(await ask(CHANNELS.closeConferenceRooms, sales, request)).toEqual({ ok: true, closed: 1 });
   expect(told(sales)).toEqual([closed]);
   expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Видеоконференция удалена");
   await vi.advanceTimersByTimeAsync(1200);
   expect(room.isDestroyed()).toBe(true);
-  expect(told(sales)).toEqual([closed, closed]);
+  expect(told(sales)).toEqual([closed, { ...closed, comesBack: false }]);
   expect(await open(sales)).toEqual({ ok: true });
 });
 
@@ -145,7 +145,7 @@ test("a room that cannot be reached says so, and is no obstacle to the next try"
   const { sales, room, open, told } = await openRoom();
   await vi.advanceTimersByTimeAsync(0);
   expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Сервер видеосвязи не отвечает");
-  const closed = [{ localId: 7, serverId: 42, reason: "closed" }];
+  const closed = [{ localId: 7, serverId: 42, reason: "closed", comesBack: true }];
   expect(told(sales)).toEqual(closed);
   expect(await open(sales)).toEqual({ ok: true });
   await vi.advanceTimersByTimeAsync(8000);
@@ -175,7 +175,7 @@ test("a meeting is left only after a question, by whichever road", async () => {
   expect(sales.hasFocus).toBe(true);
   expect(told(sales)).toEqual([]);
   await vi.advanceTimersByTimeAsync(1200);
-  expect(told(sales)).toEqual([{ localId: 7, serverId: 42, reason: "exit" }]);
+  expect(told(sales)).toEqual([{ localId: 7, serverId: 42, reason: "exit", comesBack: true }]);
 });
 
 test("a quit asks in one room after the other, and goes on when the last one is left", async () => {
@@ -227,6 +227,7 @@ test.each([
 
 test("the end of a meeting replaces the question, and closes the window by itself", async () => {
   const { sales, room, told } = await openRoom();
+  room.focus();
   room.close();
   room.page.evaluate = (script) => (isAnswer(script) ? new Promise(() => {}) : "ended");
   await vi.advanceTimersByTimeAsync(5000);
@@ -234,7 +235,27 @@ test("the end of a meeting replaces the question, and closes the window by itsel
   room.page.question?.reject(new Error("The page has gone"));
   expect(sales.hasFocus).toBe(false);
   await vi.advanceTimersByTimeAsync(5000);
-  expect(told(sales)).toEqual([{ localId: 7, serverId: 42, reason: "ended" }]);
+  expect(told(sales)).toEqual([{ localId: 7, serverId: 42, reason: "ended", comesBack: true }]);
+});
+
+test.each([
+  { place: "elsewhere", page: "ended", closesAfterMs: 5000, comesBack: false },
+  { place: "elsewhere", page: "exit", closesAfterMs: 1200, comesBack: false },
+  { place: "a breakout room", page: "ended", closesAfterMs: 5000, comesBack: true },
+])("a meeting whose page says $page while its user is in $place", async (end) => {
+  const { shell, sales, room, told } = await openRoom();
+  room.page.emit("window-requested", { url: "https://room.example/breakout" });
+  if (end.comesBack) shell.siteWindows[1]?.focus();
+  room.page.evaluate = (script) => (isAnswer(script) ? new Promise(() => {}) : end.page);
+  room.page.emit("navigated", { url: URL_42, isNewDocument: false });
+  await vi.advanceTimersByTimeAsync(end.closesAfterMs - 1);
+  // A window comes forward with each page that it is told to load.
+  expect(room.page.loads).toHaveLength(end.comesBack ? 2 : 1);
+  expect(room.isDestroyed()).toBe(false);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(room.isDestroyed()).toBe(true);
+  expect(sales.hasFocus).toBe(end.comesBack);
+  expect(told(sales)).toMatchObject([{ reason: end.page, comesBack: end.comesBack }]);
 });
 
 test("a breakout room closes with its conference, and alone only after a question", async () => {

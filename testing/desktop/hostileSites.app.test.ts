@@ -295,6 +295,18 @@ test.each([
   await app.main(() => site.destroy());
 });
 
+test("a window has the focus also while a frame of its page has it", async () => {
+  await open("");
+  hand("mousemove", "400", "250", "click", "1");
+  const focused = () => app.main(() => site.page.run("document.activeElement.localName"));
+  await expect.poll(focused, POLL).toBe("iframe");
+  const hasFocus = () => app.main(() => site.isFocused());
+  expect(await hasFocus()).toBe(true);
+  hand("search", "--name", "^Проба$", "windowactivate");
+  await expect.poll(hasFocus, POLL).toBe(false);
+  await app.main(() => site.destroy());
+});
+
 test("a frame goes on after a click on somebody's mail address in it", async () => {
   frameAttack = `document.body.innerHTML = '<a href="mailto:anna@example.org" style="position: fixed; inset: 0"></a>';
     document.onclick = () => setTimeout(() => document.body.append(document.createElement("iframe")), 1000);`;

@@ -71,17 +71,24 @@ export function watchWindow(
   // All this holds for the frames of a page too, and what follows for the window alone.
   if (window !== top) return;
 
-  addEventListener("focus", () => post({ kind: "focus", hasFocus: true }));
-  addEventListener("blur", () => post({ kind: "focus", hasFocus: false }));
+  // Also while one of the page's frames has it.
+  let hasFocus = false;
+  const tellFocus = () => {
+    hasFocus = document.hasFocus();
+    post({ kind: "focus", hasFocus });
+  };
+  addEventListener("focus", tellFocus);
+  addEventListener("blur", tellFocus);
   addEventListener("resize", () => post({ kind: "moved" }));
-  post({ kind: "focus", hasFocus: document.hasFocus() });
+  tellFocus();
 
-  // No event tells that a window was moved or, while the page is scaled, resized.
+  // No event tells that a window was moved or, while the page is scaled, resized, or that it has lost the focus of a frame.
   let place = "";
   setInterval(() => {
     const now = [screenX, screenY, outerWidth, outerHeight].join();
     if (place && now !== place) post({ kind: "moved" });
     place = now;
+    if (document.hasFocus() !== hasFocus) tellFocus();
   }, 400);
 
   if (title === null) return;

@@ -20,11 +20,12 @@ test.each([
   { room: { localId: 5, serverId: null }, shown: { name: "conference", conferenceId: 5 } },
   { room: { localId: null, serverId: "12" }, shown: { name: "conference", conferenceId: 5 } },
   { room: { localId: 12, serverId: 12 }, shown: { name: "conferences" } },
-])("after the meeting of $room comes $shown", async ({ room, shown }) => {
+  { room: { localId: 5, serverId: 12 }, comesBack: false, shown: { name: "hub" } },
+])("after the meeting of $room comes $shown", async ({ room, comesBack = true, shown }) => {
   const conferences = [{ id: 5, server_id: 12 }];
   const domain = async (command: string) => (command === "conf.list" ? conferences : null);
   const { links, views } = await openWindow({ domain });
-  await links.showClosedConference({ ...room, reason: "closed" });
+  await links.showClosedConference({ ...room, reason: "closed", comesBack });
   expect(views()).toEqual([shown]);
 });
 

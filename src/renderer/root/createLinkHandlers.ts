@@ -115,9 +115,10 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
       if (joinLink) workspace.change((old) => ({ ...old, joinLink }));
     },
 
-    async showClosedConference({ localId, serverId }: Event<"onConferenceRoomClosed">) {
+    async showClosedConference({ localId, serverId, comesBack }: Event<"onConferenceRoomClosed">) {
       if (localId === null && serverId === null) return;
       callDomain("conf.pullQuiet").catch(() => {});
+      if (!comesBack) return;
       await navigation.thenInSameGroup(callDomain("conf.list"), (rows) => {
         const row = rows?.find(({ id, server_id }) =>
           localId === null ? isSameId(server_id, serverId) : isSameId(id, localId),
