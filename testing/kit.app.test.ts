@@ -320,6 +320,15 @@ test("the active tab stays in view while the window gets narrower", async () => 
   }
 });
 
+test("the buttons of a file stay in view beside a long reason", async () => {
+  const page = await openKit("size=lg");
+  await page.setViewportSize({ width: 600, height: 600 });
+  const queue = page.getByRole("region", { name: "Отправка документов" });
+  const isInView = async () =>
+    (await boxOf(queue.getByRole("button", { name: "Удалить" }))).right <= (await boxOf(queue)).right;
+  await expect.poll(isInView).toBe(true);
+});
+
 test("the core moves calmly, and rests when nobody uses the window", async () => {
   const page = await openStopped();
   const paints = await page.evaluateHandle(() => {

@@ -38,7 +38,7 @@ type Needs = {
 
 const TICK_MS = 60_000;
 const MAX_UNANSWERED = 3;
-const CUT_OFF = "Соединение обрывается на этом файле — возможно, он слишком большой для вашей сети";
+const CUT_OFF = "Соединение обрывается на этом файле — возможно, он слишком большой";
 
 /** Sends the files that wait for a connection. A pass sends those of one group, one after another. */
 export class DesktopUploadQueue {
