@@ -1,3 +1,5 @@
+import { isDeepStrictEqual } from "node:util";
+import { userMembers } from "../domain/services/client/Sessions.ts";
 import type { GroupConnection } from "../domain/services/groups/GroupCredentialsStore.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { callConnection } from "./callGroup.ts";
@@ -23,8 +25,17 @@ export async function groupActiveUser() {
   return { isAdmin: Boolean(connection?.user_is_admin), name: connection?.user_name ?? null };
 }
 
+/** Whoever gets other rights doesn't sign in anew for them, and the windows go by what is stored. */
 export async function profileGet() {
-  return savrionClient.getProfile();
+  const connection = await callConnection();
+  const user = await savrionClient.getProfile();
+  if (connection && user.id) {
+    const members = userMembers(user);
+    const isNews = (stored: GroupConnection) =>
+      isSameAccount(connection)(stored) && !isDeepStrictEqual({ ...stored, ...members }, stored);
+    if (await groupCredentials.update(connection.short_name, members, isNews)) announceGroupsChanged();
+  }
+  return user;
 }
 
 /** The stored connection follows: with the old e-mail its next sign-in would fail. */

@@ -89,6 +89,8 @@ test("each group has its own tabs, and its name and user come with them", async 
   expect(await tabs(page)).toEqual(["Главная", "Документы"]);
   expect(await page.title()).toBe("Korvan — sales — Документы");
   expect(await calls(page, "loginActive")).toBe(0);
+  // Each time for the user's present rights.
+  await expect.poll(() => calls(page, "profile.get")).toBe(3);
 });
 
 test("a group that is chosen in the hub shows its dialogs, and the keys go on in them", async () => {

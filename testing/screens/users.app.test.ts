@@ -43,6 +43,17 @@ test("changes of a user take effect at once, and one's own row is not for them",
   expect(theUser("Мария Орлова").is_active).toBe(false);
 });
 
+test("whoever was made an administrator meanwhile finds the users at the next start", async () => {
+  const anna = theUser("Анна Иванова");
+  anna.is_admin = false;
+  await page.reload();
+  await page.getByTitle("Мой профиль").waitFor();
+  await button("Пользователи").waitFor({ state: "detached" });
+  anna.is_admin = true;
+  await page.reload();
+  await button("Пользователи").waitFor();
+});
+
 test("a list that could not be read is read again on demand", async () => {
   running.service.switches.push({ match: "/api/users?", times: 9, status: 503 });
   await button("Обновить список").click();

@@ -22,7 +22,7 @@ const RETRY_MS = 30_000;
 
 /** Starts the window and follows what happens around it. */
 export function useWindowEvents({ session, navigation, links, tabNews }: Controllers, workspace: Workspace) {
-  const { phase, isSwitching, tabs } = workspace;
+  const { phase, isSwitching, tabs, activeGroup, isPopout } = workspace;
   const { activeTabId } = tabs;
 
   useEffect(() => {
@@ -55,6 +55,12 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
   useEffect(() => {
     if (phase === "hub" && !isSwitching) links.openPendingRoute();
   }, [phase, isSwitching, links]);
+
+  const enteredGroup = phase === "hub" && !isPopout ? activeGroup : null;
+  useEffect(() => {
+    // Since the last sign-in the user may have got other rights. Offline the stored ones count.
+    if (enteredGroup) callDomain("profile.get").catch(() => {});
+  }, [enteredGroup]);
 
   useEffect(() => tabNews.tellEntityOf(activeTabId), [tabNews, activeTabId]);
   useEffect(() => tabNews.settleBadges(tabs), [tabNews, tabs]);

@@ -206,9 +206,12 @@ async function unlessAborted<Result>(work: Promise<Result>, signal?: AbortSignal
 
 /** What the connection of a group keeps of a sign-in. */
 export function sessionMembers({ user, cookie, cookieObtainedAt }: SignedIn) {
+  return { session_cookie: cookie, cookie_obtained_at: cookieObtainedAt, ...userMembers(user) };
+}
+
+/** What it keeps of the user. */
+export function userMembers(user: UserResponse) {
   return {
-    session_cookie: cookie,
-    cookie_obtained_at: cookieObtainedAt,
     user_id_on_server: user.id ?? null,
     user_name: user.name || null,
     user_is_admin: user.is_admin ? 1 : 0,
