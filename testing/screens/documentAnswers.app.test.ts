@@ -90,6 +90,50 @@ test("edits that the server leaves as they are stay chosen", async () => {
   await page.getByText("Выбрано правок: 1").waitFor();
 });
 
+test("a comparison that was closed does not come back when its edits are undone", async () => {
+  const line = { op: "del", text: "Срок — 10 дней", old_lineno: 7 };
+  const edits = {
+    hunks: [{ header: "@@", lines: [line] }],
+    edit_anchors: [{ edit_index: 2, old_lineno: 7 }],
+  };
+  const page = await openDocument({
+    "docs.versionDiff": { data: edits },
+    "docs.undoEdits": { data: { undone: [{}], skipped: [], new_version: 4 }, delayMs: 1000 },
+  });
+  await button(page, "Сравнить").nth(1).click();
+  await button(page, "Сравнить").nth(0).click();
+  await button(page, "Отметить правку 2 к отмене").click();
+  await button(page, "Убрать выбранные правки").click();
+  await button(page, "Закрыть").click();
+  await page.getByText("Отменено правок: 1").waitFor();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+});
+
+test("a dialog about a document that comes late opens behind a form", async () => {
+  const page = await openDocument({ "chat.createDialog": { data: 9, delayMs: 1000 } });
+  await button(page, "Спросить о документе").click();
+  await button(page, "Изменить").click();
+  await page.getByRole("button", { name: /^Вкладка: Чат/ }).waitFor();
+  await page.getByLabel("Описание").fill("Для всех отделов");
+  await button(page, "Отмена").click();
+});
+
+test("a transcript that comes late opens behind a form", async () => {
+  const conference = { id: 3, server_id: 30, title: "Планёрка", status: "ended" };
+  const recording = { id: 4, state: "published", transcript_status: "ready", transcript_document_id: 21 };
+  const view = encodeURIComponent(JSON.stringify({ name: "conference", conferenceId: conference.id }));
+  const page = await pages.open(`/#korvan-tab=${view}&korvan-group=sales`, {
+    answers: {
+      "conf.get": { data: { conference, recordings: [recording], tags: [] } },
+      "docs.findByServerId": { data: DOCUMENT, delayMs: 1000 },
+    },
+  });
+  await button(page, "Стенограмма").click();
+  await button(page, "Изменить").click();
+  await page.getByRole("button", { name: /^Вкладка: Приказ/ }).waitFor();
+  await page.getByLabel("Название *").fill("Летучка");
+});
+
 test("a deleted version is gone although the server still names it", async () => {
   const page = await openDocument();
   await button(page, "Удалить версию 1").click();

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { ConferenceRecordingRow } from "../../domain/repositories/conferenceRecordings.ts";
 import { VersionTextModal } from "../document/VersionTextModal.tsx";
+import { useIsAwaited } from "../kit/hooks/useIsAwaited.ts";
 import { callDomain, watchGroup } from "../lib/desktopBridge.ts";
 import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import type { ConferenceCommands } from "./useConference.ts";
@@ -10,6 +11,8 @@ export type OpenTranscript = (recording: ConferenceRecordingRow, options?: { asT
 /** Opens what was said in a recording: the document that holds it, or at once its `text`. */
 export function useTranscript({ run }: ConferenceCommands, onOpenDocumentRef: OpenDocumentRef) {
   const [shown, setShown] = useState<{ version: number; text: string } | null>(null);
+
+  const isAwaited = useIsAwaited();
 
   const openConferenceTranscript: OpenTranscript = (
     { id, transcript_document_id: serverId },
@@ -25,8 +28,9 @@ export function useTranscript({ run }: ConferenceCommands, onOpenDocumentRef: Op
       if (!isSameGroup()) return;
       const current = asText ? await readCurrentText(document.id) : null;
       if (!isSameGroup()) return;
-      if (current) setShown(current);
-      else await onOpenDocumentRef(serverId, { sectionFrom: "conferences", expandText: asText });
+      const activate = isAwaited();
+      if (current && activate) setShown(current);
+      else await onOpenDocumentRef(serverId, { sectionFrom: "conferences", expandText: asText, activate });
     });
   };
 

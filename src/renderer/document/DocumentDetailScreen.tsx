@@ -8,6 +8,7 @@ import { usePageEditing } from "../documentPages/usePageEditing.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
+import { useIsAwaited } from "../kit/hooks/useIsAwaited.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { LoadState } from "../kit/LoadState.tsx";
 import { TabShown } from "../kit/TabShown.ts";
@@ -41,7 +42,7 @@ type Props = SectionWays & {
   // Left out while the parts of the application that they lead to are not there.
   onOpenDialogRef?: OpenDialogRef;
   onOpenConferenceRef?: OpenConferenceRef;
-  onAskDocNewDialog?: (doc: DocumentRow) => Promise<void>;
+  onAskDocNewDialog?: (doc: DocumentRow, isAwaited: () => boolean) => Promise<void>;
 };
 
 const readActiveUser = () => callDomain("group.activeUser");
@@ -114,7 +115,9 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
         backLabel="Документы"
         onBack={onBack}
         lead={
-          doc && serverId !== null && onAskDocNewDialog && <AskButton onAsk={() => onAskDocNewDialog(doc)} />
+          doc &&
+          serverId !== null &&
+          onAskDocNewDialog && <AskButton onAsk={(isAwaited) => onAskDocNewDialog(doc, isAwaited)} />
         }
       >
         <SectionNavBar
@@ -243,8 +246,9 @@ function DocumentToCome() {
   );
 }
 
-function AskButton({ onAsk }: { onAsk: () => Promise<void> }) {
-  const { isBusy, submit } = useSubmit(onAsk);
+function AskButton({ onAsk }: { onAsk: (isAwaited: () => boolean) => Promise<void> }) {
+  const isAwaited = useIsAwaited();
+  const { isBusy, submit } = useSubmit(() => onAsk(isAwaited));
   return (
     <Tip text="Откроется новый диалог — название документа уже будет в поле ввода. Допишите вопрос и отправьте.">
       <Button icon="messageSquare" busy={isBusy} busyLabel="Создаём диалог…" onClick={submit}>

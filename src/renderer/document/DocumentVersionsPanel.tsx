@@ -150,8 +150,10 @@ export function DocumentVersionsPanel({
           onAfterUndo={(from, newVersion, { undone, skipped }) => {
             const rest = skipped ? `, пропущено: ${skipped}` : "";
             onNote({ text: `Отменено правок: ${undone}${rest}. Документ отправлен на обработку.` });
-            setDiffFrom(null);
-            setCompared(newVersion === null ? null : { from, to: newVersion });
+            // It may have been closed meanwhile, and others chosen.
+            setDiffFrom((now) => (now === from ? null : now));
+            const next = newVersion === null ? null : { from, to: newVersion };
+            setCompared((now) => (now === compared ? next : now));
             onDocReload();
           }}
         />

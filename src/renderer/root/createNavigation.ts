@@ -181,10 +181,12 @@ export function createNavigation(workspace: WorkspaceStore) {
       if (row && isStillThere && turn === newestDialogRef) show(row);
     },
 
-    askAboutDocument(document: ReferredDocument, { activate }: TabOptions = {}) {
+    /** The server may take its time; whoever has gone on to something else finds the dialog in a tab in the background. */
+    askAboutDocument(document: ReferredDocument, isAwaited: () => boolean) {
       return thenInSameGroup(callDomain("chat.createDialog", {}), (dialogId) => {
         const prefillDraft = `${formatDocumentRef(document)}. `;
-        openRef({ name: "dialogs", ...(dialogId && { dialogId, prefillDraft }) }, { title: "Чат", activate });
+        const view: TabView = { name: "dialogs", ...(dialogId && { dialogId, prefillDraft }) };
+        openRef(view, { title: "Чат", activate: isAwaited() });
       });
     },
 
