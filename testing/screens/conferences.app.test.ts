@@ -121,25 +121,25 @@ test("a conference waits for its video server, and is made in no other group", a
   const { service } = running;
   const call = (command: string, payload: unknown) =>
     page.evaluate(([name, value]) => window.desktop.domain(name, value), [command, payload] as const);
-  const createOnSlowServer = async (title: string) => {
-    service.switches.push({ match: "/sales/api/bbb-servers", times: 1, delayMs: 2000 });
+  const createOnSlowServer = async (title: string, delayMs: number) => {
+    service.switches.push({ match: "/sales/api/bbb-servers", times: 1, delayMs });
     await button("Новая видеоконференция").click();
     await page.getByLabel("Название *").fill(title);
     await button("Создать").click();
   };
-  await createOnSlowServer("Срочный созвон");
-  await expect.poll(() => conference("Срочный созвон")?.bbb_server_id, { timeout: 5000 }).toBe(1);
+  await createOnSlowServer("Срочный созвон", 1500);
+  await expect.poll(() => conference("Срочный созвон")?.bbb_server_id).toBe(1);
 
   const link = `${service.origin}/g/logistika`;
   await call("connectGroup", { link, email: "anna@example.org", password: SAMPLE_PASSWORD });
   await call("switchGroup", "sales");
   await page.reload();
   await button("Видеоконференции").click();
-  await createOnSlowServer("Разбор смены");
+  await createOnSlowServer("Разбор смены", 4000);
   await call("switchGroup", "logistika");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   // By then the list has come.
-  await page.waitForTimeout(2500);
+  await page.waitForTimeout(4000);
   await call("switchGroup", "sales");
   await button("Новая видеоконференция").click();
   await expect.poll(() => page.getByLabel("Название *").inputValue()).toBe("Разбор смены");
