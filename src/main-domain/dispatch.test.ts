@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { startCommands } from "../../testing/startCommands.ts";
 import { loadDomain } from "../../testing/startDomain.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
@@ -212,8 +212,13 @@ test("a group connected from a pinned window leaves the active one alone", async
   expect(await groupManager.getActiveId()).toBe("logistika");
 });
 
-test("a password changed together with the e-mail renews the session from then on", async () => {
-  const { dispatch, groupCredentials, service } = await startCommands();
+test("a password changed together with the e-mail serves from then on, also for notifications", async () => {
+  const { dispatch, groupCredentials, push, service } = await startCommands();
+  const registered: unknown[] = [];
+  vi.spyOn(push, "syncSubscription").mockImplementation(async () => {
+    registered.push(await groupCredentials.get("sales"));
+    return true;
+  });
   await dispatch("loginActive");
   service.switches.push({ match: "/auth/me", times: 1, delayMs: 200 });
   await Promise.all([
@@ -221,7 +226,11 @@ test("a password changed together with the e-mail renews the session from then o
     dispatch("profile.update", { email: "anna.belova@example.org" }),
   ]);
   await groupCredentials.setSessionCookie("sales", "korvan_session=ended");
-  expect(await dispatch("profile.get")).toMatchObject({ email: "anna.belova@example.org" });
+  const email = "anna.belova@example.org";
+  expect(await dispatch("profile.get")).toMatchObject({ email });
+  // Each change on its own, whichever comes first.
+  expect(registered).toHaveLength(2);
+  expect(registered[1]).toMatchObject({ email, password: "harbour-270" });
 });
 
 test("a changed e-mail keeps the stored sign-in working", async () => {

@@ -4,7 +4,7 @@ import type { GroupConnection } from "../domain/services/groups/GroupCredentials
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { callConnection } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
-import { groupCredentials, savrionClient } from "./services.ts";
+import { groupCredentials, push, savrionClient } from "./services.ts";
 import { announceGroupsChanged } from "./sinks.ts";
 
 /** The signed-in user's own account. */
@@ -38,7 +38,7 @@ export async function profileGet() {
   return user;
 }
 
-/** The stored connection follows: with the old e-mail its next sign-in would fail. */
+/** The stored connection follows, and the gateway of notifications: with the old e-mail their next sign-in would fail. */
 export async function profileUpdate({ name, email }: { name?: string; email?: string }) {
   if (name === undefined && email === undefined) return savrionClient.getProfile();
   const connection = await callConnection();
@@ -50,11 +50,12 @@ export async function profileUpdate({ name, email }: { name?: string; email?: st
     };
     await groupCredentials.update(connection.short_name, changes, isSameAccount(connection));
     announceGroupsChanged();
+    if (email) void push.syncSubscription();
   }
   return answer;
 }
 
-/** The stored sign-in follows, so that the session can be renewed. */
+/** The stored sign-in follows, so that the session can be renewed, and the gateway's with it. */
 export async function profileChangePassword(passwords: { currentPassword: string; newPassword: string }) {
   const connection = await callConnection();
   const answer = await savrionClient.changePassword(passwords);
@@ -62,6 +63,7 @@ export async function profileChangePassword(passwords: { currentPassword: string
     if (connection) {
       const changes = { password: passwords.newPassword };
       await groupCredentials.update(connection.short_name, changes, isSameAccount(connection));
+      void push.syncSubscription();
     }
   } catch (error) {
     // The server has the new password all the same, and the next sign-in will ask for it.
