@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from "react";
+import { useEffect, useState, useSyncExternalStore } from "react";
 import type { ListedDocument } from "../../domain/repositories/DocumentRepository.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { failureText } from "../../domain/utils/humanizeError.ts";
@@ -32,6 +32,8 @@ export function useDocumentActions({ group, selected, deselect, reload, refresh 
   const workNote = workNoteOf(group);
   const massNote = useSyncExternalStore(workNote.subscribe, workNote.get);
   const setMassNote = (note: string | null) => workNote.change(() => note);
+  // What was read need not be there again when the user comes back.
+  useEffect(() => () => workNote.change(() => null), [workNote]);
   const [leaving, setLeaving] = useState<ReadonlySet<number>>(new Set());
 
   /** The server may take its time, so the rows show at once that they are going. */
