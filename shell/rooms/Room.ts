@@ -149,12 +149,16 @@ export class Room {
     if (this.#closedNotified || this.#leaveAsking) return;
     this.#leaveAsking = true;
     // Who cannot be asked leaves, as he wanted.
-    const answer = await this.#window.page.ask(LEAVE_DIALOG).catch(() => "leave");
+    const answer = await this.#window.page.ask(LEAVE_DIALOG).catch(async () => {
+      // The question also goes with a page that leaves because the meeting is over.
+      await this.#watchRoomOver();
+      return "leave";
+    });
     this.#leaveAsking = false;
-    if (answer === "leave") {
-      this.#hasLeft = true;
-      this.#closeAsExit();
-    } else this.#quitWaits = false;
+    if (this.#closedNotified) return;
+    this.#hasLeft = answer === "leave";
+    if (this.#hasLeft) this.#closeAsExit();
+    else this.#quitWaits = false;
   }
 
   async #watchRoomOver() {
@@ -175,6 +179,7 @@ export class Room {
     if (this.#closedNotified) return;
     this.#closedNotified = true;
     this.#closeReason = "exit";
+    this.#quitWaits &&= this.#hasLeft;
     if (this.#quitWaits) {
       this.#destroy();
       return;
@@ -195,6 +200,7 @@ export class Room {
     if (this.#closedNotified) return;
     this.#closedNotified = true;
     this.#closeReason = "ended";
+    this.#quitWaits = false;
     setTimeout(() => this.#destroy(), ENDED_AUTO_MS);
     // The page itself says that the meeting is over. One of ours would take the keyboard from whoever works elsewhere.
     if (!this.hasUser()) return;

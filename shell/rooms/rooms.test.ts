@@ -205,6 +205,22 @@ test("a quit asks in one room after the other, and goes on when the last one is 
   expect(hasQuit).toHaveBeenCalledOnce();
 });
 
+test.each(["ended", "exit"])("a meeting that says %s calls off the quit that waits in it", async (page) => {
+  const { shell, room } = await openRoom();
+  const hasQuit = vi.fn();
+  shell.on("quit-ended", hasQuit);
+  room.focus();
+  shell.quit();
+  const { question } = room.page;
+  room.page.evaluate = (script) => (isAnswer(script) ? new Promise(() => {}) : page);
+  room.page.emit("navigated", { url: URL_42, isNewDocument: false });
+  await vi.advanceTimersByTimeAsync(0);
+  question?.reject(new Error("The page has gone"));
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(room.isDestroyed()).toBe(true);
+  expect(hasQuit).not.toHaveBeenCalled();
+});
+
 test("a page that hangs cannot keep its window", async () => {
   const { room } = await openRoom();
   room.page.evaluate = () => {
