@@ -66,7 +66,7 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
     const sent = await syncMap.getUnanswered(type);
 
     async function store(serverRow: FromServer) {
-      const created = sent.some(isNew) && (await findCreated(serverRow));
+      const created = await findCreated(serverRow);
       if (!created) return storeListed(serverRow);
       await storeAnswer(created, serverRow);
       await syncMap.forgetSent(type, [created]);
@@ -91,10 +91,11 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
 
   /** The new row from here that the server lists, of which no answer has told. Null for one that is here already. */
   async function findCreated(serverRow: FromServer) {
-    if (!serverRow.uuid || (await rows.findVersion(serverRow))) return null;
+    // Read for each row: a backup that is restored meanwhile brings notes of its own.
+    const sent = (await syncMap.getUnanswered(type)).filter(isNew);
+    if (!sent.length || !serverRow.uuid || (await rows.findVersion(serverRow))) return null;
     const digest = contentDigest(type, serverRow);
-    const sent = await syncMap.getUnanswered(type);
-    return sent.find((row) => isNew(row) && row.digest === digest) ?? null;
+    return sent.find((row) => row.digest === digest) ?? null;
   }
 
   async function push({ isListed = false }: PushOptions = {}) {
