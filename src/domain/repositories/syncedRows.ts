@@ -291,7 +291,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
       const now = new Date().toISOString();
       const facts = { uuid, server_id, updated_at: updated_at || now, sync_state: "synced" };
       const told = Object.entries(fromServer(serverRow)).filter(
-        ([name, value]) => value !== undefined && !staying.has(name),
+        ([name, value]) => isColumnValue(value) && !staying.has(name),
       );
       const row = { ...Object.fromEntries(told), ...facts };
       return change(async (db) => {
@@ -312,6 +312,10 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
     },
   };
 }
+
+/** What wasn't told is none, nor is a list or record that a newer server has made of a text. */
+const isColumnValue = (value: unknown) =>
+  value === null || (value !== undefined && typeof value !== "object");
 
 /** Now, or right after the row's last change where the clock is behind: an older server row would win otherwise. */
 export function laterThan(row: { updated_at?: string | null }) {

@@ -115,7 +115,7 @@ test.each(KINDS)(
 
 test.each([
   { kind: "articles", news: { status: "review", access_level: "partners" } },
-  { kind: "conferences", news: { recording_mode: "audio_only" } },
+  { kind: "conferences", news: { recording_mode: "audio_only", recurrence_rule: { everyDays: 3 } } },
 ] as const)(
   "of $kind with values that only a newer service knows all else is taken, and nothing older is sent",
   async ({ kind, news }) => {
