@@ -86,6 +86,8 @@ export function ChatHeader(props: Props) {
           ref={isStreaming ? props.stopRef : undefined}
           // Its place stays empty: whoever presses as the answer ends would hit the button that moved there.
           style={isStreaming ? undefined : { visibility: "hidden" }}
+          // A button that is merely hidden would keep the focus from going back to the field.
+          disabled={!isStreaming}
           tone="danger"
           small
           icon="square"
