@@ -162,7 +162,7 @@ export function createNavigation(workspace: WorkspaceStore) {
     /** Until the dialog is here, a new question can be asked in its place. */
     async openDialogRef(serverId: Id, { title, activate = true }: TabOptions = {}) {
       const turn = ++newestDialogRef;
-      const find = async (request: { refresh?: true }) => {
+      const find = async (request: { refresh?: true; userAction?: true }) => {
         const dialogs = await callDomain("chat.getDialogs", request);
         return dialogs.find(({ server_id }) => isSameId(server_id, serverId));
       };
@@ -176,7 +176,7 @@ export function createNavigation(workspace: WorkspaceStore) {
       });
       if (!isAwaited) return;
       // A list that is being read now was perhaps asked for before the dialog was shared.
-      const row = await findInTime(() => find({ refresh: true })).catch(() => undefined);
+      const row = await findInTime(() => find({ refresh: true, userAction: true })).catch(() => undefined);
       const isStillThere = activeTab(workspace.get().tabs)?.view === startPage;
       if (row && isStillThere && turn === newestDialogRef) show(row);
     },
