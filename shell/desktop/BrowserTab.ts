@@ -35,6 +35,6 @@ export async function evaluate(
 export async function navigate({ session }: BrowserTab, url: string) {
   await session.call("Runtime.evaluate", { expression: "0" });
   const { errorText, isDownload } = await session.call("Page.navigate", { url });
-  if (isDownload) throw new Error("The address leads to a file");
+  if (isDownload) throw Object.assign(new Error("The address leads to a file"), { name: "FileAddress" });
   if (errorText) throw new Error(errorText);
 }

@@ -249,8 +249,8 @@ export type SitePage = {
   /** Fails when no browser can show the page. */
   readonly opened: Promise<unknown>;
   /**
-   * Fails also for a file, which the browser keeps without showing it, and when the server answers that it is out of
-   * order. A load that another one replaces is no failure, nor is one that waits for the user's password.
+   * Fails also for a file, which the browser saves without showing it (a "FileAddress"), and when the server answers that
+   * it is out of order. A load that another one replaces is no failure, nor is one that waits for the user's password.
    */
   load(url: string): Promise<void>;
   /** The value of a script among those of the page. Fails when the page does not answer in time. */

@@ -11,12 +11,20 @@ type RoomDialog = {
 
 export type Notice = { title: string; subtitle: string };
 
-export const unopenedNotice = (failure: Error): Notice => ({
-  title: "Видеоконференция не открылась",
-  subtitle: isBarred(failure)
-    ? failureText(failure)
-    : "Сервер видеосвязи не отвечает — попробуйте ещё раз через минуту",
-});
+export function unopenedNotice(failure: Error): Notice {
+  if (failure.name === "FileAddress") {
+    return {
+      title: "Файл сохраняется",
+      subtitle: "Он появится в папке «Загрузки». Это окно закроется автоматически",
+    };
+  }
+  return {
+    title: "Видеоконференция не открылась",
+    subtitle: isBarred(failure)
+      ? failureText(failure)
+      : "Сервер видеосвязи не отвечает — попробуйте ещё раз через минуту",
+  };
+}
 
 /** So long a closing room tells why it closes. */
 export const ROOM_NOTICE_MS = 1200;

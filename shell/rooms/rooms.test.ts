@@ -297,13 +297,17 @@ test("a breakout room closes with its conference, and alone only after a questio
   expect(first?.isDestroyed()).toBe(true);
 });
 
-test("a breakout room whose certificate is refused says so, and asks nothing when it closes", async () => {
+test.each([
+  { failure: { message: "net::ERR_CERT_DATE_INVALID" }, says: "Сертификат сервера не принят" },
+  { failure: { name: "FileAddress" }, says: "Он появится в папке «Загрузки»" },
+])("a window of a meeting without a page says «$says», and closes unasked", async ({ failure, says }) => {
   const { shell, room } = await openRoom();
-  vi.spyOn(FakeSitePage.prototype, "load").mockRejectedValueOnce(new Error("net::ERR_CERT_DATE_INVALID"));
+  const error = Object.assign(new Error(), failure);
+  vi.spyOn(FakeSitePage.prototype, "load").mockRejectedValueOnce(error);
   room.page.emit("window-requested", { url: "https://room.example/breakout" });
   const child = shell.siteWindows[1];
   await vi.advanceTimersByTimeAsync(1000);
-  expect(decodeURIComponent(child?.page.loads.at(-1) ?? "")).toContain("Сертификат сервера не принят");
+  expect(decodeURIComponent(child?.page.loads.at(-1) ?? "")).toContain(says);
   child?.close();
   expect(child?.isDestroyed()).toBe(true);
   expect(room.isDestroyed()).toBe(false);

@@ -182,13 +182,13 @@ test("what is no page of the site fails to load, unless the browser asks for a p
       const load = openSite().page.load(process.env.TEST_SITE + name);
       load.then(
         () => console.log(`goes on: ${name}`),
-        ({ message }) => console.log(`not loaded: ${message}`),
+        (error) => console.log(`not loaded: ${error}`),
       );
     }
   });
   await happens("goes on: login");
-  await happens("not loaded: The address leads to a file");
-  await happens("not loaded: The server answers with 502");
+  await happens("not loaded: FileAddress: The address leads to a file");
+  await happens("not loaded: Error: The server answers with 502");
 });
 
 test("a site outlives the windows of the application, which can open anew, but not the application", async () => {
