@@ -584,20 +584,27 @@ test("a group that has not changed since the last daily backup takes up no furth
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
 });
 
+/** Has the disk refuse one kind of call, until the test ends or calls `relent`. */
+function refuse(call: "utimes" | "access", refusal: Error) {
+  const refused = vi.spyOn(fs.promises, call).mockRejectedValue(refusal);
+  syncBuiltinESMExports();
+  const relent = () => {
+    refused.mockRestore();
+    syncBuiltinESMExports();
+  };
+  onTestFinished(relent);
+  return { refused, relent };
+}
+
 test("a disk that takes neither dates nor rights of files can give back all of a backup", async () => {
   const { profile } = await createProfileWithBackup();
   const folder = join(sharedFile(profile), "..");
   const hourAgo = new Date(Date.now() - 3600_000);
   for (const name of readdirSync(folder)) utimesSync(join(folder, name), hourAgo, hourAgo);
   const refusal = Object.assign(new Error("EPERM: operation not permitted"), { code: "EPERM" });
-  const utimes = vi.spyOn(fs.promises, "utimes").mockRejectedValue(refusal);
-  syncBuiltinESMExports();
-  onTestFinished(() => {
-    utimes.mockRestore();
-    syncBuiltinESMExports();
-  });
+  const { refused } = refuse("utimes", refusal);
   const { uri } = await (await startDomain(profile)).backupsCreate();
-  expect(utimes).toHaveBeenCalled();
+  expect(refused).toHaveBeenCalled();
 
   rmSync(`${sharedFile(profile)}-wal`, { force: true });
   writeFileSync(sharedFile(profile), "no database".repeat(1000));
@@ -612,14 +619,24 @@ test("a disk that takes neither dates nor rights of files can give back all of a
   expect(readFileSync(autoBackupUri, "utf8")).toBe("no database".repeat(1000));
 });
 
-test("while the user's documents can't be reached, backups go to a folder that can", async () => {
+test.each([
+  {
+    state: "lie on a disk that isn't there",
+    leave(documents: string) {
+      const disk = `${documents} elsewhere`;
+      renameSync(documents, disk);
+      symlinkSync(`${documents} on the disk`, documents);
+      return () => renameSync(disk, `${documents} on the disk`);
+    },
+  },
+  {
+    state: "can only be read",
+    leave: () => refuse("access", new Error("EROFS: read-only file system")).relent,
+  },
+])("while the user's documents $state, backups go to a folder of the application", async ({ leave }) => {
   const { profile, uri } = await createProfileWithBackup();
-  const documents = join(profile, "Documents");
-  const disk = join(profile, "disk");
-  renameSync(documents, disk);
-  symlinkSync(disk, documents);
   const domain = await startDomain(profile);
-  renameSync(disk, `${disk} elsewhere`);
+  const comeBack = leave(join(profile, "Documents"));
 
   const meanwhile = await domain.backups.createDailyBackup();
   const { dir, items } = await domain.backupsList();
@@ -629,7 +646,7 @@ test("while the user's documents can't be reached, backups go to a folder that c
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
   expect(await domain.backupsDelete(meanwhile)).toEqual({ ok: true });
 
-  renameSync(`${disk} elsewhere`, disk);
+  comeBack();
   const later = await domain.backups.createDailyBackup();
   const listed = (await domain.backupsList()).items.map((item) => item.uri);
   expect(listed).toEqual(expect.arrayContaining([later.uri, uri]));

@@ -1,3 +1,4 @@
+import { access, constants } from "node:fs/promises";
 import { join, resolve, sep } from "node:path";
 import { type FileSystem, toPath } from "../../../platform/FileSystem.ts";
 import type { SecureStore } from "../../../platform/SecureStore.ts";
@@ -61,13 +62,14 @@ export class BackupFolder {
   }
 
   /**
-   * Makes the folder among the user's documents and keeps its place, so that every backup goes there. While it can't be
-   * reached, since his documents lie on a disk that isn't there, the application's own takes its place.
+   * Makes the folder among the user's documents and keeps its place, so that every backup goes there. While that can't be,
+   * since his documents lie on a disk that isn't there or can only be read, the application's own takes its place.
    */
   async ensureDesktopBackupDir() {
     let displayPath = join(this.#documentsFolder(), "Korvan", "Бэкапы");
     try {
       await this.#files.makeDirectoryAsync(displayPath);
+      await access(displayPath, constants.W_OK);
     } catch (error) {
       console.warn("[backups] The backups go to the application's own folder:", errorMessage(error));
       displayPath = resolve(toPath(await this.#resolveDefaultBackupsDir()));
