@@ -20,7 +20,7 @@ export async function writeAccepted<Result>(row: Row, write: (row: Row) => Promi
   }
 }
 
-/** Whether a table has refused this one row, and would take others. */
+/** Whether a table has refused this one row, and would take others. None takes a list or record. */
 export function isRefusedByTable(error: unknown) {
-  return errorMessage(error).includes("constraint failed");
+  return /constraint failed|cannot be bound/.test(errorMessage(error));
 }

@@ -59,10 +59,12 @@ test("one dialog that cannot be read is all that the next pulls fetch, until it 
   expect(await textsHere()).toContain("А по качеству?");
 });
 
-test("a message that cannot be kept is all that is missing here", async () => {
+test("messages that cannot be kept are all that is missing here", async () => {
   const { dialogSync, group, onServer, textsHere, titlesHere, lastLogged } = await startPulled();
   const texts = await textsHere();
-  Object.assign(addMessage(group, onServer, { role: "user", content: "Поиск" }), { role: "tool" });
+  for (const news of [{ role: "tool" }, { role: "tool", content: [{ image: 1 }] }]) {
+    Object.assign(addMessage(group, onServer, { role: "user", content: "Поиск" }), news);
+  }
   addMessage(group, onServer, { role: "user", content: "А по качеству?" });
   Object.assign(onServer, { title: "Приёмка", access_level: "partners", ...NEWER });
   await dialogSync.pull();
