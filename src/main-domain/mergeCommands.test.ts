@@ -183,15 +183,16 @@ test("a draft goes when its document has arrived, whatever has become of its win
   expect(await load()).toBeNull();
 
   // Begun while the first was on its way.
-  await draftOf(page, page);
+  const second = { ...page, pageNumber: 2 };
+  await draftOf(page, second);
   await service.goAway();
   expect(await send(page)).toMatchObject({ queued: true });
   expect(await load()).not.toBeNull();
-  expect(await send(page, page)).toMatchObject({ queued: true });
+  expect(await send(page, second)).toMatchObject({ queued: true });
   expect(await load()).toBeNull();
 
-  // One of its files was gone when the user went on with it.
-  await draftOf({ ...page, path: "/нет.pdf" }, page);
+  // One of its files was gone when the user went on with it, and another had lost a page.
+  await draftOf({ ...page, path: "/нет.pdf" }, page, { ...page, pageNumber: 9 });
   expect(await send(page)).toMatchObject({ queued: true });
   expect(await load()).toBeNull();
 });

@@ -2,11 +2,10 @@ import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { WantedPage } from "../domain/services/documents/MergePages.ts";
-import { canBeRead } from "../domain/services/documents/PagePreviews.ts";
 import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { replaceFile } from "../platform/replaceFile.ts";
-import { documentFolders } from "./services.ts";
+import { documentFolders, pagePreviews } from "./services.ts";
 
 /** An unfinished merge. */
 export type MergeDraft = {
@@ -52,16 +51,15 @@ export async function docsClearMergeDraft({ group }: OfGroup) {
 export async function removeSentDraft(pages: WantedPage[]) {
   const group = requireWindowGroup();
   const items = (await docsLoadMergeDraft({ group }))?.items ?? [];
-  const sentPaths = new Set(pages.map(({ path }) => path));
-  const otherPaths = new Set(items.map(({ path }) => path)).difference(sentPaths);
-  const sentItems = items.filter(({ path }) => !otherPaths.has(path));
-  if (!isDeepStrictEqual(sentItems.map(placeOf), pages.map(placeOf))) return;
-  // The draft keeps the pages of a file that is gone, though nobody can send them.
-  const canBeSent = await Promise.all([...otherPaths].map(canBeRead));
-  if (!canBeSent.includes(true)) await removeDraft(group);
+  const sent = pages.map(placeOf);
+  const isSent = (item: WantedPage) => sent.includes(placeOf(item));
+  if (!isDeepStrictEqual(items.filter(isSent).map(placeOf), sent)) return;
+  // The draft keeps the pages of a file that is gone or has fewer of them now, though nobody can send them.
+  for (const item of items) if (!isSent(item) && (await pagePreviews.hasPage(item))) return;
+  await removeDraft(group);
 }
 
-const placeOf = ({ path, pageNumber = 1, rotation = 0 }: WantedPage) => [path, pageNumber, rotation];
+const placeOf = ({ path, pageNumber = 1, rotation = 0 }: WantedPage) => `${pageNumber} ${rotation} ${path}`;
 
 async function removeDraft(group: string | null | undefined) {
   // The next draft takes its place.

@@ -73,6 +73,13 @@ export class PagePreviews {
     return items;
   }
 
+  /** Whether a page that was shown once can still be had. */
+  async hasPage({ path, kind, pageNumber }: Pick<Page, "path" | "pageNumber"> & { kind: string }) {
+    if (kind !== "pdf") return canBeRead(path);
+    const count = readFile(path).then((bytes) => this.#needs.pdfWriter.countPages(bytes));
+    return (await count.catch(() => 0)) >= pageNumber;
+  }
+
   async mergeThumbOrNull(path: string) {
     const png = await this.#needs.pictures.thumb(path, THUMB_WIDTH);
     return png && `data:image/png;base64,${Buffer.from(png).toString("base64")}`;
@@ -147,7 +154,7 @@ export class PagePreviews {
   }
 }
 
-export function canBeRead(path: string) {
+function canBeRead(path: string) {
   return access(path, constants.R_OK).then(
     () => true,
     () => false,
