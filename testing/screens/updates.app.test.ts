@@ -213,6 +213,13 @@ test("of a build that the system has installed only the restart is offered", asy
   await page.getByText("Новая сборка уже установлена — перезапустите приложение.").waitFor();
   await button(page, "Проверить сейчас").waitFor();
   expect(await button(page, "Обновить").count()).toBe(0);
+
+  // The server may not know of it yet, but the one that runs is not the newest.
+  await tell(page, "check-result", { status: "up-to-date" });
+  await know(page, { isReplaced: true, lastCheckAt: Date.parse("2027-01-11T10:00:00") });
+  await tell(page, "replaced", {});
+  await page.getByText("Последняя проверка: 11.01.2027 10:00").waitFor();
+  expect(await page.getByText("У вас последняя версия").count()).toBe(0);
 });
 
 test("an update that arrives while somebody works elsewhere waits for him at the hub", async () => {

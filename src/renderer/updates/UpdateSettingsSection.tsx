@@ -105,7 +105,7 @@ export function UpdateSettingsSection() {
           <IconButton icon="x" label="Скрыть" onClick={() => setHeard(null)} />
         </Package>
       )}
-      {result && <CheckOutcome result={result} running={running} />}
+      {result && !state.isReplaced && <CheckOutcome result={result} running={running} />}
       <RadioCards
         label="Как обновлять"
         stacked
