@@ -82,6 +82,22 @@ test("what comes late for the old account changes nothing once another has signe
   expect(await preferences.getActiveUserIsAdmin()).toBe(false);
 });
 
+test("a session that was kept of the login before gives way to that of the present one", async () => {
+  const { dispatch, groupCredentials } = await startCommands();
+  await dispatch("loginActive");
+  const { session_cookie = "" } = (await groupCredentials.get("sales")) ?? {};
+  await dispatch("connectGroup", {
+    shortName: "sales",
+    email: "d.sokolov@example.org",
+    password: "korvan-demo",
+  });
+  await groupCredentials.setSessionCookie("sales", session_cookie);
+  for (let asked = 0; asked < 2; asked++) {
+    expect(await dispatch("profile.get")).toMatchObject({ name: "Дмитрий Соколов" });
+  }
+  expect(await groupCredentials.get("sales")).toMatchObject({ user_name: "Дмитрий Соколов" });
+});
+
 test("a user connects, registers and leaves groups", async () => {
   const { dispatch, service } = await startCommands();
   const account = { email: " anna@example.org ", password: "korvan-demo" };

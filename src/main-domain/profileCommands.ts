@@ -28,7 +28,10 @@ export async function groupActiveUser() {
 /** Whoever gets other rights doesn't sign in anew for them, and the windows go by what is stored. */
 export async function profileGet() {
   const connection = await callConnection();
-  const user = await savrionClient.getProfile();
+  const found = await savrionClient.getProfile();
+  const knownId = connection?.user_id_on_server;
+  // Earlier versions may have kept a session of the login before, and everything would go out in its name.
+  const user = knownId && found.id && found.id !== knownId ? await savrionClient.login() : found;
   if (connection && user.id) {
     const members = userMembers(user);
     const isNews = (stored: GroupConnection) =>
