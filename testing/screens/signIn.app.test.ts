@@ -66,6 +66,12 @@ test("someone without a login registers in a group, someone without a group foun
   expect(await field(page, "Ваше имя").inputValue()).toBe("Вера Новая");
   expect(await field(page, "Код приглашения").count()).toBe(0);
   await button(page, "Зарегистрироваться и войти").click();
+  await field(page, "Код приглашения").fill("prodazhi-2025");
+  await page.keyboard.press("Enter");
+  await page.getByRole("alert").filter({ hasText: "Код приглашения не подошёл" }).waitFor();
+  await field(page, "Ссылка группы или имя").fill(`${service.origin}/g/logistika`);
+  expect(await field(page, "Код приглашения").count()).toBe(0);
+  await field(page, "Ссылка группы или имя").fill(`${service.origin}/g/sales`);
   await field(page, "Код приглашения").fill("prodazhi-2026");
   await page.keyboard.press("Enter");
   await waitForHub(page);

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { INVITE_CODE_NEEDED } from "../../domain/utils/inviteCodeNeeded.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
@@ -24,6 +25,8 @@ type Props = {
   onBack?: () => void;
 };
 
+const WRONG_CODE = "Код приглашения не подошёл — проверьте его или получите новый у администратора группы";
+
 export function LoginScreen({ onConnected, title, connectLink, onBack }: Props) {
   const [isCreatingGroup, setIsCreatingGroup] = useState(false);
   const [isNewMember, setIsNewMember] = useState(false);
@@ -48,15 +51,23 @@ export function LoginScreen({ onConnected, title, connectLink, onBack }: Props) 
   const [triedAsNewMember, setTriedAsNewMember] = useState(false);
   const { isBusy, error, submit } = useSubmit(async () => {
     setTriedAsNewMember(isNewMember);
-    const { name, inviteCode, ...login } = values;
+    const { name, inviteCode: typed, ...login } = values;
+    const inviteCode = needsCode ? typed : "";
     const result = isNewMember
-      ? await callDomain("registerInGroup", { ...login, name, inviteCode })
+      ? await callDomain("registerInGroup", { ...login, name, inviteCode }).catch(askForCode)
       : await callDomain("connectGroup", login);
     await onConnected(result);
   });
 
-  const [needsCode, setNeedsCode] = useState(false);
-  if (error === INVITE_CODE_NEEDED && !needsCode) setNeedsCode(true);
+  const [linkWithCode, setLinkWithCode] = useState<string | null>(null);
+  // Another group has another code, or none.
+  const needsCode = values.link === linkWithCode;
+
+  function askForCode(error: unknown): never {
+    if (errorMessage(error) !== INVITE_CODE_NEEDED) throw error;
+    setLinkWithCode(values.link);
+    throw needsCode && values.inviteCode.trim() ? new Error(WRONG_CODE) : error;
+  }
 
   if (isCreatingGroup) {
     return (
