@@ -104,10 +104,13 @@ test("the form of an open text file has the text of the version that has just co
 
 test("a document that a slow server refuses to delete is back in the list, which says why", async () => {
   const { title } = await openDocument("Памятка");
-  running.service.switches.push({ match: "DELETE", delayMs: 1500, status: 403, times: 1 });
+  const reason = `Документ подшит к делу ${"№ 118, ".repeat(30)}его хранит архив`;
+  const body = JSON.stringify({ detail: reason });
+  running.service.switches.push({ match: "DELETE", delayMs: 1500, status: 403, body, times: 1 });
   await button("Удалить документ").click();
   await button("Удалить").click();
-  await page.getByText(`«${title}» не удалён: Недостаточно прав для этого действия`).waitFor();
+  const note = page.getByText(`«${title}» не удалён: ${reason}`);
+  expect(await note.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
   await page.locator(".documents .list-row").getByText(title).waitFor();
   await button("Скрыть").click();
 });

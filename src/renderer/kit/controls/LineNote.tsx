@@ -11,12 +11,12 @@ type Props = {
   children: ReactNode;
 };
 
-/** What is under way or just done: a line of text without a box. */
+/** What is under way or just done: a line of text without a box, or more for the reason of a failure. */
 export function LineNote({ icon = "check", onClose, closeLabel = "Скрыть", children }: Props) {
   return (
     <div className="line-note" role="status">
       <Icon name={icon} size={14} />
-      <span className="ellipsis">{children}</span>
+      <span className={onClose ? undefined : "ellipsis"}>{children}</span>
       {onClose && <IconButton icon="x" size={13} label={closeLabel} onClick={onClose} />}
     </div>
   );
