@@ -66,6 +66,27 @@ test("a text document without a text gets that of its newest file, in whichever 
   expect(await read()).toMatchObject({ content: "Новая смета" });
 });
 
+test("a text that has gone to the server gives way to that of a newer file which is unread there", async () => {
+  const { read, onServer, inSales, documentSync } = await startDocument();
+  const upload = (text: string) => {
+    const file = { filename: "приказ.md", type: "application/octet-stream", bytes: Buffer.from(text) };
+    addVersion(onServer, file, "after_reupload", null);
+  };
+  upload("Срок — 10 дней\n");
+  onServer.content = null;
+  await read();
+  await inSales(documentSync.push);
+  expect(onServer.content).toBe("Срок — 10 дней");
+  upload("Срок — 15 дней\n");
+  upload("Срок — 20 дней\n");
+  await inSales(documentSync.pull);
+  expect(await read()).toMatchObject({ content: "Срок — 20 дней" });
+
+  // A colleague has changed the text alone.
+  Object.assign(onServer, { content: "Срок — 3 недели", updated_at: new Date().toISOString() });
+  expect(await read()).toMatchObject({ content: "Срок — 3 недели" });
+});
+
 test("a changed text is saved with its file, or not at all", async () => {
   const { dispatch, documents, inSales, onServer, id, service, events } = await startDocument();
   const before = await inSales(() => documents.getById(id));

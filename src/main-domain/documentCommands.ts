@@ -3,6 +3,7 @@ import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { isGavPending } from "../domain/services/documents/extractProcessing.ts";
 import { renameLocalFileCache } from "../domain/services/documents/renameLocalFileCache.ts";
 import { decodeText } from "../domain/utils/decodeText.ts";
+import { utf8ByteLength } from "../domain/utils/documentFilename.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isBarred } from "../domain/utils/humanizeError.ts";
 import { AuthError, isNotFound, isRefusal, isServiceError, statusOf } from "../domain/utils/serviceErrors.ts";
@@ -77,21 +78,34 @@ async function refreshOpened(id: number, serverId: number) {
 
 /** The text of a document that is nothing but text is its file; the server may not have read that yet. */
 async function fillInText(id: number, serverId: number) {
-  if (!(await lacksText(id))) return;
+  const known = await documents.getById(id);
+  if (!isTextFile(known?.filename)) return;
+  const text = known?.content?.trim();
   try {
-    const { buffer } = await savrionClient.downloadDocumentBuffer(serverId);
-    const content = decodeText(buffer).trim();
+    if (text && !(await isOfEarlierFile(serverId, text))) return;
+    const content = textOf(await savrionClient.downloadDocumentBuffer(serverId));
     // The user may have written one meanwhile.
-    if (content && (await lacksText(id))) await documents.update(id, { content }, { isDerived: true });
+    const isStill = (await documents.getById(id))?.content === known?.content;
+    if (content && content !== text && isStill) await documents.update(id, { content }, { isDerived: true });
   } catch (error) {
     console.warn("[main-domain] docs.get txt content backfill failed:", errorMessage(error));
   }
 }
 
-async function lacksText(id: number) {
-  const document = await documents.getById(id);
-  return isTextFile(document?.filename) && !document?.content?.trim();
+/** What was read in a file here goes to the server, which keeps it also beside a newer file that it doesn't read. */
+async function isOfEarlierFile(serverId: number, text: string) {
+  const { items } = await savrionClient.getDocumentVersions(serverId);
+  const sizeBytes = utf8ByteLength(text);
+  for (const { is_current, file_version, filesize } of items) {
+    // A file has at most its mark and a last line break besides. Others need not be fetched.
+    if (is_current || filesize < sizeBytes || filesize > sizeBytes + 5) continue;
+    const file = await savrionClient.downloadDocumentVersionBuffer(serverId, file_version);
+    if (textOf(file) === text) return true;
+  }
+  return false;
 }
+
+const textOf = ({ buffer }: { buffer: Uint8Array }) => decodeText(buffer).trim();
 
 const isTextFile = (filename: string | null | undefined) => /\.(txt|md)$/i.test(filename ?? "");
 
