@@ -31,11 +31,13 @@ test("an opened dialog has what was written elsewhere; without its server it is 
   expect(events.filter(({ kind }) => kind === "dialogs-updated")).toHaveLength(1);
 
   await service.goAway();
-  expect((await open()).messages).toEqual(opened.messages);
+  const { messages } = opened;
+  const failure = expect.stringContaining("Нет соединения");
+  expect(await open()).toMatchObject({ messages, failure });
   await service.comeBack();
   // For a minute nobody waits for it, unless he wants to.
   const asked = service.log.length;
-  expect((await open()).messages).toEqual(opened.messages);
+  expect(await open()).toMatchObject({ messages, failure });
   expect(service.log).toHaveLength(asked);
   await dispatch("chat.getMessages", { dialogId, userAction: true });
   expect(service.log).toHaveLength(asked + 1);
@@ -44,6 +46,9 @@ test("an opened dialog has what was written elsewhere; without its server it is 
     messages: [],
     resumable: false,
   });
+  // Whoever has just created one there has reached the server.
+  const created = await dispatch("chat.createDialog");
+  expect(await dispatch("chat.getMessages", { dialogId: created })).toMatchObject({ failure: undefined });
 });
 
 test.each([

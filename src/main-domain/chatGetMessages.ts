@@ -3,6 +3,7 @@ import type { ActiveJob } from "../domain/services/chat/ActiveJobStore.ts";
 import type { ServiceDialog, ServiceMessage } from "../domain/services/client/dialogs.ts";
 import type { DialogRow, MessageRow, OpenedDialog } from "../domain/utils/chat.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { failureText, NO_CONNECTION } from "../domain/utils/humanizeError.ts";
 import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 import {
   activeJobs,
@@ -31,11 +32,15 @@ type DialogRequest = {
 export async function chatGetMessages({ dialogId, userAction }: DialogRequest): Promise<OpenedDialog> {
   const known = await dialogs.getById(dialogId);
   let isAnswerDue = false;
-  if (known?.server_id && (userAction || !isOfflineCooldown())) {
+  let failure: string | undefined;
+  if (known?.server_id && !userAction && isOfflineCooldown()) {
+    failure = NO_CONNECTION;
+  } else if (known?.server_id) {
     try {
       isAnswerDue = await pullDialog(known, known.server_id);
     } catch (error) {
       noteOfflineFailure(error);
+      failure = failureText(error);
       console.warn("[main-domain] chat getMessages pull failed:", errorMessage(error));
     }
   }
@@ -43,6 +48,7 @@ export async function chatGetMessages({ dialogId, userAction }: DialogRequest): 
     dialog: await dialogs.getById(dialogId),
     messages: (await messages.getByDialog(dialogId)).map(withoutSources),
     resumable: isAnswerDue || chatFlow.isBusyWith(dialogId),
+    failure,
   };
 }
 

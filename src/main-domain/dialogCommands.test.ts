@@ -78,8 +78,8 @@ test("without a connection the server is left alone until the user asks", async 
   await expect.poll(listsAsked).toBeGreaterThan(0);
 });
 
-test("a deletion that the server refuses is told, one that it does not hear of is sent later", async () => {
-  const { dispatch, sales, service, inSales, dialogSync, dialogs } = await startAlone();
+test("a deleted dialog is gone at once; one that the server refuses to delete is back, and it hears later of the others", async () => {
+  const { dispatch, sales, service, inSales, dialogSync, dialogs, news } = await startAlone();
   await inSales(dialogSync.pull);
   const [mine, others] = sales.dialogs;
   if (others) others.user_id = 2;
@@ -87,7 +87,12 @@ test("a deletion that the server refuses is told, one that it does not hear of i
   const deleteHere = (uuid?: string) =>
     dispatch("chat.deleteDialog", { dialogId: all.find((dialog) => dialog.uuid === uuid)?.id ?? 0 });
 
-  await expect(deleteHere(others?.uuid)).rejects.toMatchObject({ status: 403 });
+  service.switches.push({ match: "DELETE", times: 1, delayMs: 300 });
+  const refused = expect(deleteHere(others?.uuid)).rejects.toMatchObject({ status: 403 });
+  await expect.poll(news).toHaveLength(1);
+  expect(await dialogs.getAll()).toMatchObject([{ uuid: mine?.uuid }]);
+  await refused;
+  expect(news().length).toBeGreaterThan(1);
   expect(await dialogs.getAll()).toHaveLength(all.length);
 
   service.switches.push({ match: "DELETE", times: 1, status: 500 });

@@ -2,6 +2,7 @@ import { DEFAULT_DIALOG_TITLE } from "../domain/utils/dialogTitle.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isRefusal } from "../domain/utils/serviceErrors.ts";
 import { dialogsPullQuiet, isDialogsPullDone } from "./dialogsPullQuiet.ts";
+import { endOfflineCooldown } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { dialogSync, dialogs, savrionClient } from "./services.ts";
 import { emitChatEvent } from "./sinks.ts";
@@ -50,22 +51,34 @@ export async function chatCreateDialog() {
     title: DEFAULT_DIALOG_TITLE,
     access_level: "group_members",
   });
+  // It is opened next, and should not say that its server can't be reached.
+  endOfflineCooldown();
   const id = await dialogs.upsertFromServer(dialog);
   emitChatEvent("dialogs-updated", {});
   return id;
 }
 
-/** Without a connection the server hears of it with the next sync. What it refuses stays here as well. */
+/**
+ * Without a connection the server hears of it with the next sync. A dialog that the server refuses to delete is back when
+ * this fails.
+ */
 export async function chatDeleteDialog({ dialogId }: { dialogId: number }) {
   if (!dialogId) throw new Error("Не указан диалог для удаления");
   await dialogs.softDelete(dialogId);
+  // No window should go on showing it while the server is asked.
+  emitChatEvent("dialogs-updated", {});
   const dialog = await dialogs.getById(dialogId);
   try {
     if (dialog) await dialogSync.deleteOnServer(dialog);
   } catch (error) {
-    if (isRefusal(error)) throw error;
+    if (isRefusal(error)) {
+      // When it was changed is known there only.
+      void dialogsPullQuiet();
+      throw error;
+    }
     console.warn("[main-domain] server dialog delete failed, leaving pending_delete:", errorMessage(error));
+  } finally {
+    emitChatEvent("dialogs-updated", {});
   }
-  emitChatEvent("dialogs-updated", {});
   return { deleted: true as const };
 }

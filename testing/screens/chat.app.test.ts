@@ -260,11 +260,42 @@ test("who may read a dialog changes in the list; a deleted one leaves the list a
   await row.getByRole("button", { name: /^Доступ: только по приглашению/ }).waitFor();
   await expect.poll(() => dialog.access_level).toBe("invitation_only");
 
-  await row.getByRole("button", { name: /^Удалить диалог/ }).click();
-  await button("Удалить").click();
-  await page.getByRole("heading", { name: "Задайте вопрос" }).waitFor();
-  await row.waitFor({ state: "detached" });
-  await expect.poll(() => running.group.dialogs).not.toContain(dialog);
+  const { switches } = running.service;
+  const deleteRow = async () => {
+    await row.getByRole("button", { name: /^Удалить диалог/ }).click();
+    await button("Удалить").click();
+    await row.waitFor({ state: "detached" });
+    await page.getByRole("heading", { name: "Задайте вопрос" }).waitFor();
+    expect(running.group.dialogs).toContain(dialog);
+  };
+  switches.push({ match: "DELETE", delayMs: 1500, status: 403, times: 1 });
+  await deleteRow();
+  await row.waitFor();
+  await page.getByRole("alert").getByText("Недостаточно прав для этого действия").waitFor();
+
+  switches.push({ match: "DELETE", delayMs: 1500 });
+  await deleteRow();
+  await expect.poll(() => running.group.dialogs, { timeout: 5000 }).not.toContain(dialog);
+});
+
+test("a dialog says why nothing came to whoever asks for it or finds nothing there, until it comes", async () => {
+  const { service, group } = running;
+  const reason = page.getByText("Сервер недоступен или ошибся");
+  const unread = addDialog(group, { user_id: dialog.user_id, title: `Акты ${dialog.id}` });
+  addMessage(group, unread, { role: "user", content: "Где акт сверки?" });
+  service.switches.push({ match: "GET /g/sales/api/v1/dialogs/", status: 500 });
+  await button("Обновить историю").click();
+  await reason.waitFor();
+  expect(await messages()).toHaveLength(2);
+
+  await button("Обновить список").click();
+  await button(new RegExp(`^${unread.title}`)).click();
+  await page.getByText("ответ появится здесь").waitFor();
+  await reason.waitFor();
+  service.switches.length = 0;
+  await button("Обновить список").click();
+  await expect.poll(messages).toEqual(["Где акт сверки?"]);
+  await reason.waitFor({ state: "detached" });
 });
 
 test("a dialog that was deleted elsewhere stays readable, and says that it is gone", async () => {

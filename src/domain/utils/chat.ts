@@ -102,4 +102,6 @@ export type OpenedDialog = {
   messages: Omit<MessageRow, "sources">[];
   /** Whether an answer is still on its way, so that the screen asks for it again. */
   resumable: boolean;
+  /** Why the server's messages did not come, as a sentence for the user. */
+  failure?: string | undefined;
 };

@@ -92,7 +92,7 @@ export function ChatScreen(props: Props) {
     onChange: follow,
   });
   const { dialog, messages, isStreaming, pause } = state;
-  const error = state.trouble ?? state.error;
+  const error = state.trouble ?? state.error ?? state.failure;
   const isForeign = dialogOwnership(dialog, userId) === false;
 
   const asking = useAsking({

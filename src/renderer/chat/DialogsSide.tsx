@@ -70,8 +70,9 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
       title: "Удалить диалог?",
       text: `«${titleOfDialog(dialog)}» будет удалён безвозвратно.`,
       act: async () => {
-        await callDomain("chat.deleteDialog", { dialogId: dialog.id });
+        // The server may take its time.
         props.onDeleted(dialog);
+        await callDomain("chat.deleteDialog", { dialogId: dialog.id });
       },
     });
 

@@ -38,6 +38,8 @@ export type DialogState = {
   error: string | null;
   /** Stands there only until the answer has come. */
   trouble: string | null;
+  /** Why the server's messages are missing, until they come. */
+  failure?: string | undefined;
 };
 
 /** The last messages of a dialog as they stand here. */
@@ -47,7 +49,10 @@ type DialogEnd = Omit<OpenedDialog, "resumable"> & { earlierCount: number };
 type OwnChanges = {
   /** While the whole of the dialog is on its way. */
   glimpsed: DialogEnd;
-  opened: Omit<OpenedDialog, "resumable">;
+  opened: Omit<OpenedDialog, "resumable"> & {
+    /** Somebody waits for what the server has. */
+    isAwaited?: boolean;
+  };
   /** After a change that its own event does not tell whole. */
   described: DialogEnd;
   failed: { message: string };
@@ -85,8 +90,11 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
       // Without messages it may only not have been fetched yet.
       return state.messages || payload.messages.length === 0 ? state : { ...state, ...payload };
     case "opened": {
-      const { dialog, messages } = payload;
-      return { ...state, dialog, messages: withQuestion(messages, state), earlierCount: 0 };
+      const { dialog, messages, failure, isAwaited } = payload;
+      const opened = { ...state, dialog, messages: withQuestion(messages, state), earlierCount: 0 };
+      if (isAwaited && failure) return { ...opened, error: null, failure };
+      // Whoever has something to read need not know, unless he has been told already.
+      return { ...opened, failure: messages.length === 0 || state.failure ? failure : undefined };
     }
     case "described":
       return { ...state, dialog: payload.dialog, messages: withStored(state, payload) };
@@ -99,7 +107,7 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
     case "user-message":
       return { ...state, messages: addQuestion(state.messages, payload) };
     case "streaming-start":
-      return { ...state, isStreaming: true, chapters: [], error: null, trouble: null };
+      return { ...state, isStreaming: true, chapters: [], error: null, trouble: null, failure: undefined };
     case "status":
       return { ...state, status: payload.label || null };
     case "plan":

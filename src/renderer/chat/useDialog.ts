@@ -31,7 +31,9 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
       const opened = await callDomain("chat.getMessages", { dialogId, userAction });
       // What has been read of it so far stays on the screen.
       if (!opened.dialog) throw new Error(DIALOG_MISSING);
-      if (turn === newestRead.current) dispatch({ kind: "opened", payload: opened });
+      if (turn === newestRead.current) {
+        dispatch({ kind: "opened", payload: { ...opened, isAwaited: userAction } });
+      }
       return opened;
     },
     [dialogId],
@@ -52,8 +54,9 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
     if (!newest) return;
     if (!newest.dialog) return showFailure(new Error(DIALOG_MISSING));
     dispatch({ kind: "described", payload: newest });
-    const { messages, isStreaming } = latestState.current;
-    const isOutdated = messages && !isStreaming && !hasSameMessages(latestState.current, newest);
+    const { messages, isStreaming, failure } = latestState.current;
+    const isSame = !failure && hasSameMessages(latestState.current, newest);
+    const isOutdated = messages && !isStreaming && !isSame;
     // What has been read so far stays on the screen.
     if (isOutdated) await read().catch(() => {});
   }

@@ -12,7 +12,8 @@ export function useSubmit<Args extends unknown[] = []>(send: (...args: Args) => 
     setState({ isBusy: true, error: null });
     try {
       await send(...args);
-      setState({ isBusy: false, error: null });
+      // What was sent just before this may have failed meanwhile.
+      setState((old) => ({ ...old, isBusy: false }));
     } catch (error) {
       setState({ isBusy: false, error: errorMessage(error) });
     }
