@@ -43,7 +43,14 @@ test("documents become part of the question where the caret stands", async () =>
 });
 
 test("a question goes with its options, and comes back when no dialog can be created", async () => {
+  const condition = page.getByText("Учитываются в режиме «Вручную»");
+  await condition.waitFor();
   await button("Вручную").click();
+  await condition.waitFor({ state: "detached" });
+  const ownData = page.getByRole("checkbox", { name: "Ваши данные" });
+  await ownData.uncheck();
+  await condition.waitFor();
+  await ownData.check();
   await page.getByLabel("Режим", { exact: true }).selectOption("Только вектор");
   await page.getByPlaceholder("Поиск тегов…").fill("регл");
   await button("Регламенты").click();

@@ -75,6 +75,9 @@ export function ChatControlsPanel({
                   onRemove={() => change({ analyzeDocs: analyzeDocs.filter((other) => other.id !== id) })}
                 />
               ))}
+              {!(isManual && useGraphRag) && (
+                <p className="note">Учитываются в режиме «Вручную» с отметкой «Ваши данные»</p>
+              )}
             </ComposerLine>
           )}
           {isManual && (
