@@ -271,7 +271,8 @@ test("who may read a dialog changes in the list; a deleted one leaves the list a
   switches.push({ match: "DELETE", delayMs: 1500, status: 403, times: 1 });
   await deleteRow();
   await row.waitFor();
-  await page.getByRole("alert").getByText("Недостаточно прав для этого действия").waitFor();
+  const reason = `«${dialog.title}» не удалён: Недостаточно прав для этого действия`;
+  await page.getByRole("alert").getByText(reason).waitFor();
 
   switches.push({ match: "DELETE", delayMs: 1500 });
   await deleteRow();

@@ -70,9 +70,11 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
       title: "Удалить диалог?",
       text: `«${titleOfDialog(dialog)}» будет удалён безвозвратно.`,
       act: async () => {
-        // The server may take its time.
         props.onDeleted(dialog);
-        await callDomain("chat.deleteDialog", { dialogId: dialog.id });
+        await callDomain("chat.deleteDialog", { dialogId: dialog.id }).catch((error) => {
+          // The server may take its time, and by then nobody knows what was refused.
+          throw new Error(`«${titleOfDialog(dialog)}» не удалён: ${errorMessage(error)}`, { cause: error });
+        });
       },
     });
 
