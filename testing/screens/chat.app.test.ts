@@ -221,6 +221,24 @@ test("an open dialog shows what was written and changed in it on another compute
   await expect.poll(messages).toEqual([...texts, "Семь дней"]);
 });
 
+test("a notification opens a dialog that was just shared, also right after a lost connection", async () => {
+  const { group, service } = running;
+  const shared = addDialog(group, { user_id: 2, title: `Акты ${dialog.id}` });
+  addMessage(group, shared, { role: "user", content: "Где акт сверки?" });
+  const news = { message: "Вам открыли диалог", category: "chat", dialogId: shared.id, group: "sales" };
+  await page.evaluate(async (body) => {
+    await window.desktop.domain("push.handleIncoming", { body });
+  }, JSON.stringify(news));
+  await service.goAway();
+  await button("Обновить список").click();
+  await page.getByText("Нет связи с сервером").waitFor();
+  await service.comeBack();
+  await button("Вкладка: Главная").click();
+  await button(/^Уведомления/).click();
+  await button(/Вам открыли диалог/).click();
+  await page.getByText("Где акт сверки?").waitFor({ timeout: 15_000 });
+});
+
 test("a long dialog shows its beginning at once, the rest as somebody scrolls there, and its end again", async () => {
   for (let day = 1; day <= 200; day += 1) {
     addMessage(running.group, dialog, { role: "user", content: `Что нового за день ${day}?` });

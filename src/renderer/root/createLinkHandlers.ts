@@ -67,7 +67,9 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
   async function openConference(serverId: string | number | null) {
     navigate({ name: "conferences" }, "hub");
     if (!serverId) return;
-    const row = await navigation.findInTime((request) => findConference(serverId, request));
+    const row = await navigation.findInTime((request) =>
+      findConference(serverId, { ...request, userRefresh: true }),
+    );
     if (row) showConference(row.id);
   }
 
@@ -152,7 +154,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
   };
 }
 
-async function findConference(serverId: string | number, request: { refresh?: true }) {
+async function findConference(serverId: string | number, request: { refresh?: true; userRefresh: true }) {
   const rows = await callDomain("conf.list", request);
   return rows.find(({ server_id }) => isSameId(server_id, serverId));
 }

@@ -175,7 +175,8 @@ export function createNavigation(workspace: WorkspaceStore) {
         isAwaited = !row && activate;
       });
       if (!isAwaited) return;
-      // A list that is being read now was perhaps asked for before the dialog was shared.
+      // A list that is being read now was perhaps asked for before the dialog was shared. The user waits for it, also when
+      // the server was not reached a moment ago.
       const row = await findInTime(() => find({ refresh: true, userAction: true })).catch(() => undefined);
       const isStillThere = activeTab(workspace.get().tabs)?.view === startPage;
       if (row && isStillThere && turn === newestDialogRef) show(row);
