@@ -125,6 +125,21 @@ test("coming back to a tab brings back the cursor", async () => {
   expect(await link.inputValue()).toBe("dunmara");
 });
 
+test("coming back to a tab leads into the dialog that has opened there, not to what it covers", async () => {
+  const page = await openWindow({
+    pickFiles: { data: [{ path: "/Акт.pdf" }] },
+    "docs.suggestNames": { data: [], delayMs: 3000 },
+    "docs.previewMerge": { data: [] },
+  });
+  await sectionButton(page, "Документы").click();
+  await page.getByRole("button", { name: "Загрузить файлы" }).click();
+  await page.getByPlaceholder("Поиск документов…").fill("акт");
+  await page.getByRole("button", { name: "Вкладка: Главная" }).click();
+  await page.getByText("Названия документов").waitFor({ state: "attached" });
+  await page.getByRole("button", { name: "Вкладка: Документы" }).click();
+  await page.locator("[role=dialog]:focus").waitFor();
+});
+
 test("only a view that can stand alone is offered a window of its own", async () => {
   const page = await openWindow();
   await page.getByRole("button", { name: "Мои документы" }).click();

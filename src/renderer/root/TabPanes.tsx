@@ -39,6 +39,9 @@ export function TabPanes({
     const focused = document.activeElement;
     if (!pane || pane.contains(focused)) return;
     const last = lastFocused.current.get(pane);
+    const dialog = pane.querySelector<HTMLElement>("[role=dialog]");
+    // One that has opened in the background covers whatever had the focus, and could not take it.
+    if (dialog && !pane.contains(last?.closest("[role=dialog]") ?? null)) return dialog.focus();
     const wasWriting = last?.matches("input, textarea") ?? false;
     // What led here is hidden or gone, and the keys would start again from the top of the window.
     const isLost = focused === document.body || panes?.contains(focused);
