@@ -69,9 +69,11 @@ test("someone without a login registers in a group, someone without a group foun
   await field(page, "Код приглашения").fill("prodazhi-2025");
   await page.keyboard.press("Enter");
   await page.getByRole("alert").filter({ hasText: "Код приглашения не подошёл" }).waitFor();
-  await field(page, "Ссылка группы или имя").fill(`${service.origin}/g/logistika`);
+  await field(page, "Ссылка группы или имя").press("End");
+  await page.keyboard.type("2");
+  await page.keyboard.press("Backspace");
   expect(await field(page, "Код приглашения").count()).toBe(0);
-  await field(page, "Ссылка группы или имя").fill(`${service.origin}/g/sales`);
+  await page.keyboard.press("Enter");
   await field(page, "Код приглашения").fill("prodazhi-2026");
   await page.keyboard.press("Enter");
   await waitForHub(page);

@@ -60,8 +60,9 @@ export function LoginScreen({ onConnected, title, connectLink, onBack }: Props) 
   });
 
   const [linkWithCode, setLinkWithCode] = useState<string | null>(null);
-  // Another group has another code, or none.
   const needsCode = values.link === linkWithCode;
+  // Another group has another code, or none. The field must not come back, with the cursor, while the link is typed.
+  if (linkWithCode !== null && !needsCode) setLinkWithCode(null);
 
   function askForCode(error: unknown): never {
     if (errorMessage(error) !== INVITE_CODE_NEEDED) throw error;
