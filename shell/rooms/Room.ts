@@ -29,12 +29,10 @@ type Options = {
   /** Whether the user works in another meeting; asked while this one has not the focus. */
   isInOtherRoom: () => boolean;
   /**
-   * Comes once: when the window has closed, or as soon as it is clear that the conference cannot be opened. Unless the
-   * user `comesBack` from it, he works elsewhere and is to stay there.
+   * Unless the user `comesBack` from the window, he works elsewhere and is to stay there. The application was told to
+   * quit when it was `isQuitting`, and the user agreed to leave for that.
    */
-  onOver: (end: { reason: CloseReason; comesBack: boolean }) => void;
-  /** The application was told to quit when it was `isQuitting`, and the user agreed to leave for that. */
-  onClosed: (end: { isQuitting: boolean; comesBack: boolean }) => void;
+  onClosed: (end: { reason: CloseReason; comesBack: boolean; isQuitting: boolean }) => void;
 };
 
 /** After a navigation the page is looked at in quick succession, since it may have led to the end of the meeting. */
@@ -55,7 +53,6 @@ export class Room {
   /** The room is about to close, and nothing is asked any more. */
   #closedNotified = false;
   #closeReason: CloseReason = "closed";
-  #isUnopened = false;
   /** By his own wish, or because the meeting let go of him while he was in it. */
   #hasLeft = false;
   #comesBack = true;
@@ -222,8 +219,6 @@ export class Room {
   #closeUnopened(notice: Notice) {
     if (this.#closedNotified) return;
     this.#closedNotified = true;
-    this.#isUnopened = true;
-    this.#options.onOver({ reason: this.#closeReason, comesBack: true });
     this.#closeAfter(notice, UNOPENED_NOTICE_MS);
   }
 
@@ -263,8 +258,10 @@ export class Room {
     this.#closedNotified = true;
     clearTimeout(this.#exitWatchTimer);
     for (const child of this.#breakoutChildren) child.destroy();
-    const comesBack = this.#comesBack;
-    if (!this.#isUnopened) this.#options.onOver({ reason: this.#closeReason, comesBack });
-    this.#options.onClosed({ isQuitting: this.#quitWaits, comesBack });
+    this.#options.onClosed({
+      reason: this.#closeReason,
+      comesBack: this.#comesBack,
+      isQuitting: this.#quitWaits,
+    });
   }
 }

@@ -50,8 +50,8 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
         if (opener) raise(opener);
       },
       isInOtherRoom: isInRoom,
-      onOver: (end) => ifOpened(() => notifyOpener(pageId, group, { localId, serverId, ...end })),
-      onClosed: ({ isQuitting, comesBack }) => {
+      onClosed: ({ reason, comesBack, isQuitting }) => {
+        ifOpened(() => notifyOpener(pageId, group, { localId, serverId, reason, comesBack }));
         const isNewest = [...openRooms].at(-1) === open;
         openRooms.delete(open);
         // The quit asks in the next room, which must stay in front, and so must one that was opened meanwhile.

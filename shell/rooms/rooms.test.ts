@@ -140,17 +140,15 @@ test.each([
   expect([newer?.isDestroyed(), sales.hasFocus]).toEqual([true, false]);
 });
 
-test("a room that cannot be reached says so, and is no obstacle to the next try", async () => {
+test("a room that cannot be reached says so, and is no obstacle to the next try or to who works elsewhere", async () => {
   vi.spyOn(FakeSitePage.prototype, "load").mockRejectedValueOnce(new Error("net::ERR_CONNECTION_REFUSED"));
   const { sales, room, open, told } = await openRoom();
   await vi.advanceTimersByTimeAsync(0);
   expect(decodeURIComponent(room.page.loads.at(-1) ?? "")).toContain("Сервер видеосвязи не отвечает");
-  const closed = [{ localId: 7, serverId: 42, reason: "closed", comesBack: true }];
-  expect(told(sales)).toEqual(closed);
   expect(await open(sales)).toEqual({ ok: true });
   await vi.advanceTimersByTimeAsync(8000);
   expect(room.isDestroyed()).toBe(true);
-  expect(told(sales)).toEqual(closed);
+  expect(told(sales)).toEqual([{ localId: 7, serverId: 42, reason: "closed", comesBack: false }]);
   expect(sales.hasFocus).toBe(false);
 });
 
