@@ -187,7 +187,13 @@ test("an error over the list of documents stays until the list was read again", 
     window.fakeDesktop.answers["docs.delete"] = { error: "Недостаточно прав" };
   });
   await button(page, "Удалить документ Приказ.txt").click();
-  await button(page, "Удалить").click();
+  await button(page, "Удалить").evaluate((confirm: HTMLElement) => {
+    const { answers, emit } = window.fakeDesktop;
+    answers["docs.list"] = { ...answers["docs.list"], delayMs: 300 };
+    // The document is back, and the list still being read, when the reason comes.
+    emit("onChatEvent", { kind: "docs-updated", payload: {} });
+    confirm.click();
+  });
   const error = page.getByRole("alert");
   await error.waitFor();
   const refreshing = page.getByText("Синхронизация с сервером…");

@@ -42,8 +42,9 @@ export function useDocumentActions({ group, selected, deselect, reload, refresh 
     try {
       await send();
       deselect(ids);
-      await reload();
     } finally {
+      // What was refused is back in it. Read after the refusal was told, the list would take the reason away again.
+      await reload();
       setLeaving((old) => old.difference(new Set(ids)));
     }
   }
