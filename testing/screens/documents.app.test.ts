@@ -54,6 +54,11 @@ test("documents are found, and selected ones are deleted, also when the server m
     .getByText(`· ${count - 2}`)
     .waitFor();
   expect((await names())[0]).toBe(third);
+
+  await button("Назад").click();
+  await button("Документы").click();
+  await heading().waitFor();
+  expect(await page.getByText("Удалено 1 из 2").count()).toBe(0);
 });
 
 test("a status is filtered by the server, which may keep one waiting", async () => {
