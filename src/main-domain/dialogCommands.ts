@@ -71,11 +71,7 @@ export async function chatDeleteDialog({ dialogId }: { dialogId: number }) {
   try {
     if (dialog) await dialogSync.deleteOnServer(dialog);
   } catch (error) {
-    if (isRefusal(error)) {
-      // When it was changed is known there only.
-      void dialogsPullQuiet();
-      throw error;
-    }
+    if (isRefusal(error)) throw error;
     console.warn("[main-domain] server dialog delete failed, leaving pending_delete:", errorMessage(error));
   } finally {
     emitChatEvent("dialogs-updated", {});

@@ -71,7 +71,9 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
       text: `«${titleOfDialog(dialog)}» будет удалён безвозвратно.`,
       act: async () => {
         props.onDeleted(dialog);
-        await callDomain("chat.deleteDialog", { dialogId: dialog.id }).catch((error) => {
+        await callDomain("chat.deleteDialog", { dialogId: dialog.id }).catch(async (error) => {
+          // The dialog is back in it. Read after the refusal was told, the list would take the reason away again.
+          await list.reload();
           // The server may take its time, and by then nobody knows what was refused.
           throw new Error(`«${titleOfDialog(dialog)}» не удалён: ${errorMessage(error)}`, { cause: error });
         });
