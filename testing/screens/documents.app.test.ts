@@ -61,6 +61,17 @@ test("documents are found, and selected ones are deleted, also when the server m
   expect(await page.getByText("Удалено 1 из 2").count()).toBe(0);
 });
 
+test("a document that a slow server refuses to delete says why to whoever has left the list and comes back", async () => {
+  running.service.switches.push({ match: "DELETE", delayMs: 3000, status: 403, times: 1 });
+  await button(/^Удалить документ/)
+    .first()
+    .click();
+  await button("Удалить").click();
+  await button("Назад").click();
+  await button("Документы").click();
+  await page.getByText("» не удалён: Недостаточно прав для этого действия").waitFor();
+});
+
 test("a status is filtered by the server, which may keep one waiting", async () => {
   const filter = page.getByLabel("Фильтр по статусу обработки");
   running.service.switches.push({ match: "status=processed", times: 1, status: 500 });

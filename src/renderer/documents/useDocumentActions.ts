@@ -1,4 +1,4 @@
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import type { ListedDocument } from "../../domain/repositories/DocumentRepository.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { failureText } from "../../domain/utils/humanizeError.ts";
@@ -32,8 +32,15 @@ export function useDocumentActions({ group, selected, deselect, reload, refresh 
   const workNote = workNoteOf(group);
   const massNote = useSyncExternalStore(workNote.subscribe, workNote.get);
   const setMassNote = (note: string | null) => workNote.change(() => note);
-  // What was read need not be there again when the user comes back.
-  useEffect(() => () => workNote.change(() => null), [workNote]);
+  const isHere = useRef(true);
+  useEffect(
+    () => () => {
+      isHere.current = false;
+      // What stood here would be no news to somebody who comes back.
+      workNote.change(() => null);
+    },
+    [workNote],
+  );
   const [leaving, setLeaving] = useState<ReadonlySet<number>>(new Set());
 
   /** The server may take its time, so the rows show at once that they are going. */
@@ -63,11 +70,20 @@ export function useDocumentActions({ group, selected, deselect, reload, refresh 
     massNote,
     setMassNote,
 
-    askToDelete({ id, ...document }: ListedDocument) {
+    askToDelete(document: ListedDocument) {
+      const { id } = document;
+      const name = nameOf(document);
       removal.ask({
         title: "Удалить документ?",
-        text: `«${nameOf({ id, ...document })}» будет удалён безвозвратно.`,
-        act: () => remove([id], () => callDomain("docs.delete", { id })),
+        text: `«${name}» будет удалён безвозвратно.`,
+        async act() {
+          try {
+            await remove([id], () => callDomain("docs.delete", { id }));
+          } catch (error) {
+            if (isHere.current) throw error;
+            setMassNote(`«${name}» не удалён: ${errorMessage(error)}`);
+          }
+        },
       });
     },
 
