@@ -63,12 +63,12 @@ test("each damage and loss is told of until the user has read it, and leads to t
   // Typed on before it was seen.
   await page.keyboard.type("sales \n");
   await tell([damage, loss]);
-  await news.getByRole("button", { name: "Не сейчас" }).click();
+  await news.getByRole("button", { name: "Не сейчас" }).dblclick();
 
   const other = page.getByRole("dialog", { name: "Данные не найдены" });
   await other.getByText("пропали данные группы «Склад»").waitFor();
   await other.getByText("из резервной копии от 14.03.2026, 09:30.").waitFor();
-  await other.getByRole("button", { name: "Открыть резервные копии" }).click();
+  await other.getByRole("button", { name: "Открыть резервные копии" }).dblclick();
   const backups = page.getByRole("dialog", { name: "Восстановление данных" });
   // Of the two copies only the one that has the lost data.
   await backups.getByRole("button", { name: "Восстановить" }).click();

@@ -57,7 +57,10 @@ export function StartupRecoveryDialog({
       </ModalFrame>
     );
   }
-  if (!secureWarning) return damage ? <DamageDialog damage={damage} onAck={onAckDamage} /> : null;
+  if (!secureWarning) {
+    // Without a key the next news would take the second half of a double click that was meant for this one.
+    return damage ? <DamageDialog key={JSON.stringify(damage)} damage={damage} onAck={onAckDamage} /> : null;
+  }
   const { dialogs } = secureWarning;
   return (
     <ModalFrame
@@ -93,6 +96,7 @@ function DamageDialog({ damage, onAck }: { damage: Damage; onAck: () => void }) 
     // The backups of the settings, which nobody reaches before he has signed in.
     return (
       <ModalFrame
+        key="backups"
         title="Восстановление данных"
         width={620}
         onClose={close}
