@@ -62,7 +62,7 @@ test("someone without a login registers in a group, someone without a group foun
   await field(page, "Пароль").fill("a long password");
   await button(page, "Уже есть логин? Войти").click();
   expect(await field(page, "Ваше имя").count()).toBe(0);
-  await button(page, /Зарегистрироваться в ней/).click();
+  await button(page, /Зарегистрироваться в ней/).dblclick();
   expect(await field(page, "Ваше имя").inputValue()).toBe("Вера Новая");
   expect(await field(page, "Код приглашения").count()).toBe(0);
   await button(page, "Зарегистрироваться и войти").click();
@@ -78,6 +78,8 @@ test("someone without a login registers in a group, someone without a group foun
   await page.keyboard.press("Enter");
   await waitForHub(page);
   await page.getByTitle("Мой профиль").filter({ hasText: "Вера Новая" }).waitFor();
+  // Without the code and with it, but not by the double click on the way to the form, whose button lies there.
+  expect(service.log.filter(({ path }) => path.endsWith("/auth/register"))).toHaveLength(2);
 
   await button(page, "Создать новую группу").click();
   await field(page, "Короткое имя группы").fill("ab");

@@ -1,5 +1,5 @@
-/** What takes the clicks in it: a menu, a dialog, a screen, else the window around them. */
-const PLACES = ".menu-backdrop, .modal-overlay, .pane > *, .sign-in, html > *";
+/** What takes the clicks in it: a menu, a dialog, a sign-in, a screen, else the window around them. */
+const PLACES = ".menu-backdrop, .modal-overlay, .form-card, .pane > *, .sign-in, html > *";
 
 /**
  * Many people double-click everything. The second half counts only where the first one did, and never answers what that

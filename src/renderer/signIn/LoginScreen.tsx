@@ -88,6 +88,8 @@ export function LoginScreen({ onConnected, title, connectLink, onBack }: Props) 
     <SignInPage>
       <SignInBrand />
       <FormCard
+        // Another form, which a double click on the way there must not send.
+        key={isNewMember ? "new" : "known"}
         title={title || "Подключение группы"}
         isPageTitle
         busy={isBusy}
