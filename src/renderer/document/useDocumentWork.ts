@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from "react";
+import { useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { documentCancelSummary } from "../documents/documentCancelSummary.ts";
 import { workNoteOf } from "../documents/useDocumentActions.ts";
+import { useIsHere } from "../kit/hooks/useIsHere.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { Note } from "../lib/Note.ts";
 
@@ -18,13 +19,7 @@ export function useDocumentWork(doc: WorkedOn | null | undefined, { group, reloa
   const [actionNote, setActionNote] = useState<Note | null>(null);
   const [processingStopped, setProcessingStopped] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
-  const isHere = useRef(true);
-  useEffect(
-    () => () => {
-      isHere.current = false;
-    },
-    [],
-  );
+  const isHere = useIsHere();
 
   async function run(action: DocumentAction, begun: string | null, work: () => Promise<string>) {
     setBusyKind(action);
@@ -78,7 +73,7 @@ export function useDocumentWork(doc: WorkedOn | null | undefined, { group, reloa
       setActionNote({ text: reason, isError: true });
       setIsDeleting(false);
       // The list, to which the card has led back by then, has the document again.
-      if (!isHere.current) workNoteOf(group).change(() => `«${doc.title}» не удалён: ${reason}`);
+      if (!isHere()) workNoteOf(group).change(() => `«${doc.title}» не удалён: ${reason}`);
     }
   }
 

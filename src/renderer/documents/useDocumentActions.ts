@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { useEffect, useState, useSyncExternalStore } from "react";
 import type { ListedDocument } from "../../domain/repositories/DocumentRepository.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { failureText } from "../../domain/utils/humanizeError.ts";
+import { useIsHere } from "../kit/hooks/useIsHere.ts";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { createStore } from "../lib/createStore.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
@@ -32,15 +33,9 @@ export function useDocumentActions({ group, selected, deselect, reload, refresh 
   const workNote = workNoteOf(group);
   const massNote = useSyncExternalStore(workNote.subscribe, workNote.get);
   const setMassNote = (note: string | null) => workNote.change(() => note);
-  const isHere = useRef(true);
-  useEffect(
-    () => () => {
-      isHere.current = false;
-      // What stood here would be no news to somebody who comes back.
-      workNote.change(() => null);
-    },
-    [workNote],
-  );
+  // What stood here would be no news to somebody who comes back.
+  useEffect(() => () => workNote.change(() => null), [workNote]);
+  const isHere = useIsHere();
   const [leaving, setLeaving] = useState<ReadonlySet<number>>(new Set());
 
   /** The server may take its time, so the rows show at once that they are going. */
@@ -80,7 +75,7 @@ export function useDocumentActions({ group, selected, deselect, reload, refresh 
           try {
             await remove([id], () => callDomain("docs.delete", { id }));
           } catch (error) {
-            if (isHere.current) throw error;
+            if (isHere()) throw error;
             setMassNote(`«${name}» не удалён: ${errorMessage(error)}`);
           }
         },
