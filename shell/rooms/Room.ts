@@ -135,6 +135,8 @@ export class Room {
     page.on("navigated", ({ url, isNewDocument }) => {
       if (isRoomExitNavigation(this.#roomHost, url)) this.#closeAsExit();
       if (this.#closedNotified) return;
+      // A question goes with the page that it lies over, and the next one may say only later that the meeting has ended.
+      if (isNewDocument) this.#quitWaits = false;
       // Without it the window's own button and the look at the page remain.
       if (isNewDocument) page.run(roomLeaveHookJs()).catch(() => {});
       this.#exitBurst = QUICK_PROBES;

@@ -203,7 +203,11 @@ test("a quit asks in one room after the other, and goes on when the last one is 
   expect(hasQuit).toHaveBeenCalledOnce();
 });
 
-test.each(["ended", "exit"])("a meeting that says %s calls off the quit that waits in it", async (page) => {
+test.each([
+  { page: "ended", isNewDocument: false },
+  { page: "exit", isNewDocument: false },
+  { page: null, isNewDocument: true },
+])("a meeting whose page says $page calls off the quit that waits in it", async ({ page, isNewDocument }) => {
   const { shell, room } = await openRoom();
   const hasQuit = vi.fn();
   shell.on("quit-ended", hasQuit);
@@ -211,7 +215,7 @@ test.each(["ended", "exit"])("a meeting that says %s calls off the quit that wai
   shell.quit();
   const { question } = room.page;
   room.page.evaluate = (script) => (isAnswer(script) ? new Promise(() => {}) : page);
-  room.page.emit("navigated", { url: URL_42, isNewDocument: false });
+  room.page.emit("navigated", { url: URL_42, isNewDocument });
   await vi.advanceTimersByTimeAsync(0);
   question?.reject(new Error("The page has gone"));
   await vi.advanceTimersByTimeAsync(6000);
