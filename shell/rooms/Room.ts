@@ -55,7 +55,7 @@ export class Room {
   #closeReason: CloseReason = "closed";
   /** By his own wish, or because the meeting let go of him while he was in it. */
   #hasLeft = false;
-  #comesBack = true;
+  #comesBack: boolean | undefined;
   #leaveAsking = false;
   /** A quit waits for the user to leave. */
   #quitWaits = false;
@@ -258,6 +258,8 @@ export class Room {
 
   #tearDown() {
     this.#closedNotified = true;
+    // The user has closed it himself, or its browser has ended, wherever he was.
+    this.#comesBack ??= this.hasUser();
     clearTimeout(this.#exitWatchTimer);
     for (const child of this.#breakoutChildren) child.destroy();
     this.#options.onClosed({

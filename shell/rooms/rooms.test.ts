@@ -276,6 +276,15 @@ test.each([
   expect(told(sales)).toMatchObject([{ reason: end.page, comesBack: end.comesBack }]);
 });
 
+test.each([true, false])("a meeting breaks down while its user is there: %s", async (isThere) => {
+  const { sales, room, told } = await openRoom();
+  room.hasFocus = isThere;
+  room.destroy();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(told(sales)).toMatchObject([{ comesBack: isThere }]);
+  expect(sales.hasFocus).toBe(isThere);
+});
+
 test("a breakout room closes with its conference, and alone only after a question", async () => {
   const { shell, room } = await openRoom();
   room.page.emit("window-requested", { url: "about:blank" });
