@@ -51,8 +51,8 @@ const ABBREVIATION = new RegExp(
     "(?:\\.(?=[,;)/]|\\s[а-яё₽€$(+—–]))?",
   "gu",
 );
-/** «кв. м», «куб.м» */
-const METRE = new RegExp(`${IS_COUNTED}(кв|куб)\\.?\\s?м(?!\\p{L})`, "gu");
+/** «кв. м», «куб.метров», and «м2» where a text has lost the height of its figures */
+const METRE = new RegExp(`${IS_COUNTED}(?:(кв|куб)\\.?\\s?м(?:етр(?:а|ов)?)?|м([23]))(?![\\p{L}\\d])`, "gu");
 const AMOUNT = `\\d+(?:${BLANK}\\d{3})*(?!\\d)(?:[.,]\\d+)?`;
 /** The engines would read the signs of «$A$1» and «(B$2» as money. */
 const FIXED_CELL = /(?:\$([A-Z]{1,3})|(?<=[=(:;,/+-])([A-Z]))\$?(?=[\d:;)])/g;
@@ -111,7 +111,7 @@ export function spellNumbers(text: string) {
       .replace(/(?<![^\s(«])(?:−\s?|(?<!\d\s)[-–])(?=\d)/g, "минус ")
       .replace(/(?<!\s)\s*×\s*(?=\d)|(?<=\d)(?<!\b0)\s?[xх]\s?(?=\d)/g, " на ")
       .replace(/\s=\s/g, " равно ")
-      .replace(METRE, (_, kind: string) => (kind === "кв" ? "м²" : "м³"))
+      .replace(METRE, (_, kind?: string, power?: string) => (kind === "кв" || power === "2" ? "м²" : "м³"))
       // «100%-ная»
       .replace(/\s?%-(?=н[а-яё]{2})/g, "-процент")
       .replace(/(?<!\d)100-(?=процентн)/g, "сто")
