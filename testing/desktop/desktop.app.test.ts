@@ -216,8 +216,12 @@ test("Ctrl and the wheel enlarge nothing in a window without the focus", async (
       if (ctrlKey && !document.hasFocus()) desktop.send("note", "turned the wheel");
     }),
   );
-  hand("mousemove", "200", "400", "keydown", "ctrl", "click", "4", "click", "4", "keyup", "ctrl");
-  await happens("turned the wheel");
+  await expect
+    .poll(() => {
+      hand("mousemove", "200", "400", "keydown", "ctrl", "click", "4", "click", "4", "keyup", "ctrl");
+      return app.output();
+    }, POLL)
+    .toContain("turned the wheel");
   expect(await page.evaluate(() => devicePixelRatio)).toBe(1);
 });
 

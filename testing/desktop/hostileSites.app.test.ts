@@ -297,9 +297,12 @@ test.each([
 
 test("a window has the focus also while a frame of its page has it", async () => {
   await open("");
-  hand("mousemove", "400", "250", "click", "1");
-  const focused = () => app.main(() => site.page.run("document.activeElement.localName"));
-  await expect.poll(focused, POLL).toBe("iframe");
+  await expect
+    .poll(() => {
+      hand("mousemove", "400", "250", "click", "1");
+      return app.main(() => site.page.run("document.activeElement.localName"));
+    }, POLL)
+    .toBe("iframe");
   const hasFocus = () => app.main(() => site.isFocused());
   expect(await hasFocus()).toBe(true);
   hand("search", "--name", "^Проба$", "windowactivate");
