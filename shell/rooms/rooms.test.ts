@@ -207,6 +207,8 @@ test.each([
   { page: "ended", isNewDocument: false },
   { page: "exit", isNewDocument: false },
   { page: null, isNewDocument: true },
+  // The question may go before the browser tells of the next page.
+  { page: "exit" },
 ])("a meeting whose page says $page calls off the quit that waits in it", async ({ page, isNewDocument }) => {
   const { shell, room } = await openRoom();
   const hasQuit = vi.fn();
@@ -215,7 +217,7 @@ test.each([
   shell.quit();
   const { question } = room.page;
   room.page.evaluate = (script) => (isAnswer(script) ? new Promise(() => {}) : page);
-  room.page.emit("navigated", { url: URL_42, isNewDocument });
+  if (isNewDocument !== undefined) room.page.emit("navigated", { url: URL_42, isNewDocument });
   await vi.advanceTimersByTimeAsync(0);
   question?.reject(new Error("The page has gone"));
   await vi.advanceTimersByTimeAsync(6000);
