@@ -98,3 +98,17 @@ test("a soft error leaves the answer to go on, and one that passes goes with it"
   const done: DialogChange = { kind: "done", payload: { ...about, message: { ...answer, content: "Брак" } } };
   expect(after(opened, asked, begun, passing, done)).toMatchObject({ error: null, trouble: null });
 });
+
+test("why the server's messages are missing is told to whoever waits for them, as long as it holds", () => {
+  const row = { id: 3, role: "user", content: "Какие риски?" } as MessageRow;
+  const unread = (isAwaited = false): DialogChange => ({
+    kind: "opened",
+    payload: { dialog: null, messages: [row], failure: "Нет связи", isAwaited },
+  });
+  const tried: DialogChange = { kind: "tried", payload: {} };
+  expect(after(unread()).failure).toBeUndefined();
+  expect(after(unread(true), unread()).failure).toBe("Нет связи");
+  for (const change of [begun, tried, opened]) {
+    expect(after(unread(true), change).failure).toBeUndefined();
+  }
+});

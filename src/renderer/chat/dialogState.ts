@@ -101,9 +101,9 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
     case "failed":
       return { ...state, error: payload.message, messages: state.messages ?? [] };
     case "asked":
-      return { ...state, hasOffer: false, error: null };
+      return { ...state, hasOffer: false, error: null, failure: undefined };
     case "tried":
-      return { ...state, error: null };
+      return { ...state, error: null, failure: undefined };
     case "user-message":
       return { ...state, messages: addQuestion(state.messages, payload) };
     case "streaming-start":
