@@ -85,7 +85,7 @@ test("whoever comes back to an answer that is being written sees it before the s
   await button("Новый диалог").click();
   service.switches.push({ match: `GET /g/sales/api/v1/dialogs/${dialog.id}`, fault: "silence" });
   await openDialog();
-  await expect.poll(messages, { timeout: 5000 }).toEqual(written);
+  await expect.poll(messages).toEqual(written);
   await button("Стоп").click();
 });
 
@@ -236,7 +236,7 @@ test("a notification opens a dialog that was just shared, also right after a los
   await button("Вкладка: Главная").click();
   await button(/^Уведомления/).click();
   await button(/Вам открыли диалог/).click();
-  await page.getByText("Где акт сверки?").waitFor({ timeout: 15_000 });
+  await page.getByText("Где акт сверки?").waitFor();
 });
 
 test("a long dialog shows its beginning at once, the rest as somebody scrolls there, and its end again", async () => {
@@ -294,7 +294,7 @@ test("who may read a dialog changes in the list; a deleted one leaves the list a
 
   switches.push({ match: "DELETE", delayMs: 1500 });
   await deleteRow();
-  await expect.poll(() => running.group.dialogs, { timeout: 5000 }).not.toContain(dialog);
+  await expect.poll(() => running.group.dialogs).not.toContain(dialog);
 });
 
 test("a dialog says why nothing came to whoever asks for it or finds nothing there, until it comes", async () => {
