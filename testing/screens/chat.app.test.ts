@@ -330,7 +330,7 @@ test("a dictation ends once the answer begins, before the talk in the room gets 
       new AudioContext().createMediaStreamDestination().stream;
   });
   const microphone = button("Голосовой ввод");
-  await microphone.click();
+  await microphone.dblclick();
   await expect.poll(() => microphone.getAttribute("title")).toBe("Остановить и распознать");
   running.group.scripts.push((job) => job.wait(60_000));
   await ask("А по качеству?");

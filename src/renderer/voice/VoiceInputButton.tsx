@@ -1,4 +1,4 @@
-import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { type MouseEvent, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { useLatest } from "../kit/hooks/useLatest.ts";
 import { type Listener, Recording, type VoiceState } from "./Recording.ts";
@@ -23,7 +23,9 @@ export function VoiceInputButton({ disabled = false, ref, ...listener }: Props) 
   useEffect(() => () => recording.current?.cancel(), []);
   useImperativeHandle(ref, () => ({ stopAndTranscribe: () => recording.current?.stop() }), []);
 
-  function press() {
+  function press({ detail }: MouseEvent) {
+    // The second half of a double click would end what has just begun, or give up the text that is to come.
+    if (detail > 1) return;
     if (state === "recording") return recording.current?.stop();
     if (state === "transcribing") return recording.current?.cancel();
     recording.current = new Recording({
