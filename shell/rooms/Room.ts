@@ -57,8 +57,10 @@ export class Room {
   #hasLeft = false;
   #comesBack: boolean | undefined;
   #leaveAsking = false;
-  /** A quit waits for the user to leave. */
+  /** A quit waits for the user to leave … */
   #quitWaits = false;
+  /** … and he has agreed to. */
+  #isQuitting = false;
   #exitBurst = 0;
   #exitWatchTimer: NodeJS.Timeout | undefined;
 
@@ -156,8 +158,9 @@ export class Room {
     this.#leaveAsking = false;
     if (this.#closedNotified) return;
     this.#hasLeft = answer === "leave";
+    this.#isQuitting = this.#hasLeft && this.#quitWaits;
+    this.#quitWaits = false;
     if (this.#hasLeft) this.#closeAsExit();
-    else this.#quitWaits = false;
   }
 
   async #watchRoomOver() {
@@ -178,8 +181,7 @@ export class Room {
     if (this.#closedNotified) return;
     this.#closedNotified = true;
     this.#closeReason = "exit";
-    this.#quitWaits &&= this.#hasLeft;
-    if (this.#quitWaits) {
+    if (this.#isQuitting) {
       this.#destroy();
       return;
     }
@@ -199,7 +201,6 @@ export class Room {
     if (this.#closedNotified) return;
     this.#closedNotified = true;
     this.#closeReason = "ended";
-    this.#quitWaits = false;
     setTimeout(() => this.#destroy(), ENDED_AUTO_MS);
     // The page itself says that the meeting is over. One of ours would take the keyboard from whoever works elsewhere.
     if (!this.hasUser()) return;
@@ -265,7 +266,7 @@ export class Room {
     this.#options.onClosed({
       reason: this.#closeReason,
       comesBack: this.#comesBack,
-      isQuitting: this.#quitWaits,
+      isQuitting: this.#isQuitting,
     });
   }
 }

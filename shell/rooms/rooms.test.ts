@@ -225,6 +225,18 @@ test.each([
   expect(hasQuit).not.toHaveBeenCalled();
 });
 
+test("whoever ends or deletes a meeting in which a quit waits for his answer stays in the application", async () => {
+  const { shell, sales, room, ask } = await openRoom();
+  const hasQuit = vi.fn();
+  shell.on("quit-ended", hasQuit);
+  shell.quit();
+  await ask(CHANNELS.closeConferenceRooms, sales, { localId: 7, serverId: 42, notice: "ended" });
+  room.page.question?.reject(new Error("The page has gone"));
+  await vi.advanceTimersByTimeAsync(1200);
+  expect(room.isDestroyed()).toBe(true);
+  expect(hasQuit).not.toHaveBeenCalled();
+});
+
 test("a page that hangs cannot keep its window", async () => {
   const { room } = await openRoom();
   room.page.evaluate = () => {
