@@ -205,6 +205,35 @@ test("an error over the list of documents stays until the list was read again", 
   await error.waitFor({ state: "detached" });
 });
 
+test("an error over the list of documents waits for whoever looks at another tab", async () => {
+  const page = await openDocuments([DOCUMENT], { processing: {} });
+  await page.evaluate(() => {
+    window.fakeDesktop.answers["docs.delete"] = { error: "Недостаточно прав" };
+  });
+  await page.getByRole("button", { name: /^Приказ/ }).click({ button: "middle" });
+  await button(page, "Удалить документ Приказ.txt").click();
+  await button(page, "Удалить").click();
+  await page.getByRole("button", { name: /^Вкладка: Приказ/ }).click();
+  const error = page.getByText("«Приказ» не удалён: Недостаточно прав");
+  await error.waitFor({ state: "attached" });
+  await page.clock.runFor(10_000);
+  await button(page, "Вкладка: Документы").click();
+  await page.evaluate(
+    (items) => {
+      const { answers, emit } = window.fakeDesktop;
+      answers["docs.list"] = {
+        data: { items, offset: 0, total: 1, serverFilter: { ids: [] }, processing: {} },
+      };
+      return emit("onChatEvent", { kind: "docs-updated", payload: {} });
+    },
+    [{ ...DOCUMENT, title: "Указ" }],
+  );
+  await page.getByText("Указ").waitFor();
+  expect(await error.isVisible()).toBe(true);
+  await page.clock.runFor(5000);
+  await error.waitFor({ state: "detached" });
+});
+
 test("a long text is copied as it stands in the file, but for marks that turn letters around", async () => {
   const lines = Array.from({ length: 900 }, (_, number) => "слово ".repeat(number % 40));
   const columns = `Плитка${"\u00a0".repeat(9)}1${"\u00a0".repeat(9)}84\u00a0500,00`;

@@ -75,8 +75,10 @@ export function useDocumentActions({ group, selected, deselect, reload, refresh 
           try {
             await remove([id], () => callDomain("docs.delete", { id }));
           } catch (error) {
-            if (isHere()) throw error;
-            setMassNote(`«${name}» не удалён: ${errorMessage(error)}`);
+            // The server may take its time, and by then nobody knows what was refused.
+            const text = `«${name}» не удалён: ${errorMessage(error)}`;
+            if (isHere()) throw new Error(text, { cause: error });
+            setMassNote(text);
           }
         },
       });
