@@ -93,7 +93,7 @@ test("a deleted dialog is gone at once; one that the server refuses to delete is
   expect(await dialogs.getAll()).toMatchObject([{ uuid: mine?.uuid }]);
   await refused;
   expect(news().length).toBeGreaterThan(1);
-  expect(await dialogs.getAll()).toHaveLength(all.length);
+  expect(await dialogs.getAll()).toMatchObject(all.map(({ id, updated_at }) => ({ id, updated_at })));
 
   service.switches.push({ match: "DELETE", times: 1, status: 500 });
   expect(await deleteHere(mine?.uuid)).toEqual({ deleted: true });

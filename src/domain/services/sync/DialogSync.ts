@@ -269,12 +269,22 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
       if (server_id !== null) await client.deleteDialog(server_id);
     } catch (error) {
       if (!(await isGone(error, client.getDialogs))) {
-        if (isRefusal(error)) await dialogs.restore(id);
+        if (isRefusal(error) && server_id !== null) await bringBack(id, server_id);
         throw error;
       }
     }
     deletedHere.add(uuid);
     await dialogs.hardDelete(id);
+  }
+
+  async function bringBack(id: number, serverId: number) {
+    await dialogs.restore(id);
+    try {
+      // When it was changed last is known only there.
+      await storeDialog(await dialogs.getById(id), await client.getDialog(serverId));
+    } catch (error) {
+      console.warn(`[DialogSync] dialog ${id} waits for the next pull:`, errorMessage(error));
+    }
   }
 
   async function pushCreates(rejected: Rejection[]) {
