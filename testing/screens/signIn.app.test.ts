@@ -67,6 +67,8 @@ test("someone without a login registers in a group, someone without a group foun
   expect(await field(page, "Код приглашения").count()).toBe(0);
   await button(page, "Зарегистрироваться и войти").click();
   await field(page, "Код приглашения").fill("prodazhi-2025");
+  // The button lies where the double click on the way to the form was.
+  expect(service.log.filter(({ path }) => path.endsWith("/auth/register"))).toHaveLength(1);
   await page.keyboard.press("Enter");
   await page.getByRole("alert").filter({ hasText: "Код приглашения не подошёл" }).waitFor();
   await field(page, "Ссылка группы или имя").press("End");
@@ -78,8 +80,6 @@ test("someone without a login registers in a group, someone without a group foun
   await page.keyboard.press("Enter");
   await waitForHub(page);
   await page.getByTitle("Мой профиль").filter({ hasText: "Вера Новая" }).waitFor();
-  // Without the code and with it, but not by the double click on the way to the form, whose button lies there.
-  expect(service.log.filter(({ path }) => path.endsWith("/auth/register"))).toHaveLength(2);
 
   await button(page, "Создать новую группу").click();
   await field(page, "Короткое имя группы").fill("ab");
