@@ -35,6 +35,16 @@ test("the second half of a double click never answers what the first has opened"
   expect(await dialogs()).toEqual(["Пользователь"]);
   await button("Активен — отключить").waitFor();
   expect(running.group.users).toEqual(before);
+  await button("Закрыть").last().click();
+
+  await button("Документы").first().click();
+  await button("Скрыть подсказку").click();
+  await button("Скрыть подсказку").waitFor({ state: "detached" });
+  // By now the button for uploads lies where the cross was. Its dialog would stay open.
+  page.once("filechooser", () => {});
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await page.getByText("Загрузка…").count()).toBe(0);
 });
 
 test("quick clicks that are meant one by one all count", async () => {
