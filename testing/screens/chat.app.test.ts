@@ -292,6 +292,12 @@ test("who may read a dialog changes in the list; a deleted one leaves the list a
   const reason = `«${dialog.title}» не удалён: Недостаточно прав для этого действия`;
   await page.getByRole("alert").getByText(reason).waitFor();
 
+  switches.push({ match: "DELETE", delayMs: 1500, status: 403, times: 1 });
+  await deleteRow();
+  await button("Главная").click();
+  await button("AI-помощник").click();
+  await page.getByRole("alert").getByText(reason).waitFor();
+
   switches.push({ match: "DELETE", delayMs: 1500 });
   await deleteRow();
   await expect.poll(() => running.group.dialogs).not.toContain(dialog);
