@@ -87,6 +87,8 @@ test("each damage and loss is told of until the user has read it, and leads to t
   await page.mouse.click(5, 5);
   await backups.getByRole("button", { name: "Закрыть" }).last().click();
   expect(await page.getByRole("dialog").count()).toBe(0);
+  // Whoever was writing goes on, however many dialogs have followed each other.
+  await page.locator("input:focus").waitFor();
 });
 
 test("a window of its own never asks", async () => {

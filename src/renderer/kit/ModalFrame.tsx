@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useInsertionEffect, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { IconButton } from "./controls/IconButton.tsx";
 import { SentFields } from "./controls/SentFields.tsx";
@@ -82,7 +82,12 @@ export function ModalFrame({
   const pressBeganOnOverlay = useRef(false);
   const typedFields = useRef(new Set<HTMLInputElement | HTMLTextAreaElement>());
   const lastFocused = useRef<HTMLElement>(null);
-  const [focusedBefore] = useState(() => document.activeElement);
+  const focusedBefore = useRef<Element>(null);
+
+  // A dialog whose place this one takes has just given the focus back, and no field of this one has it yet.
+  useInsertionEffect(() => {
+    focusedBefore.current = document.activeElement;
+  }, []);
 
   // Before the page is drawn: a dialog that takes another's place then finds the focus given back, not taken.
   useLayoutEffect(() => {
@@ -92,9 +97,9 @@ export function ModalFrame({
       const { activeElement } = document;
       // The dialog below closes first when both close together, and has given the focus back already.
       const isBack = !activeElement?.contains(box) && !activeElement?.closest("[role=dialog]");
-      if (!isBack && focusedBefore instanceof HTMLElement) focusedBefore.focus();
+      if (!isBack && focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus();
     };
-  }, [boxRef, focusedBefore]);
+  }, [boxRef]);
 
   // The dialog of a tab in the background is still mounted, but not meant.
   const isShown = () => boxRef.current?.checkVisibility() ?? false;
