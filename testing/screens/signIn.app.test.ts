@@ -57,7 +57,7 @@ test("someone without a login registers in a group, someone without a group foun
   Object.assign(service.groups.get("sales") ?? {}, { registration: "invite", inviteCode: "prodazhi-2026" });
   await field(page, "Ссылка группы или имя").fill(`${service.origin}/g/sales`);
   await button(page, /Зарегистрироваться в ней/).click();
-  await field(page, "Ваше имя").fill("Вера Новая");
+  await page.keyboard.type("Вера Новая");
   await field(page, "Email").fill("vera@example.org");
   await field(page, "Пароль").fill("a long password");
   await button(page, "Уже есть логин? Войти").click();

@@ -70,6 +70,9 @@ export function LoginScreen({ onConnected, title, connectLink, onBack }: Props) 
     throw needsCode && values.inviteCode.trim() ? new Error(WRONG_CODE) : error;
   }
 
+  // Whoever goes from one form to the other, or comes by a link, has named the group already.
+  const hasLink = values.link !== "";
+
   if (isCreatingGroup) {
     return (
       <RegisterGroupForm
@@ -100,11 +103,16 @@ export function LoginScreen({ onConnected, title, connectLink, onBack }: Props) 
             <GroupLinkField {...field("link")} />
             {isNewMember && (
               <Field label="Ваше имя">
-                <TextInput {...field("name")} placeholder="Как вас увидят в группе" />
+                <TextInput {...field("name")} autoFocus={hasLink} placeholder="Как вас увидят в группе" />
               </Field>
             )}
             <Field label="Email">
-              <TextInput {...field("email")} type="email" placeholder="anna@example.org" />
+              <TextInput
+                {...field("email")}
+                type="email"
+                autoFocus={hasLink && !isNewMember}
+                placeholder="anna@example.org"
+              />
             </Field>
             <Field label="Пароль">
               <PasswordField {...field("password")} />
