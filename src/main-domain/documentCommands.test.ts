@@ -87,6 +87,20 @@ test("a text that has gone to the server gives way to that of a newer file which
   expect(await read()).toMatchObject({ content: "Срок — 3 недели" });
 });
 
+test("the versions of a text are asked for once, however often it is opened and saved", async () => {
+  const { read, dispatch, onServer, id, service } = await startDocument();
+  for (const text of ["Вторая редакция", "Третья редакция", "Третья редакцыя", "Третья редакция"]) {
+    addVersion(onServer, { filename: "приказ.txt", type: "text/plain", bytes: Buffer.from(text) }, "", null);
+  }
+  const asked = () => service.log.filter(({ path }) => path.includes("/versions")).length;
+  expect(await read()).toMatchObject({ content: "Третья редакция" });
+  // Their list, and the present file: others are as long.
+  expect(asked()).toBe(2);
+  await read();
+  await dispatch("docs.update", { id, fields: { description: "Для всех" } });
+  expect(asked()).toBe(2);
+});
+
 test("a changed text is saved with its file, or not at all", async () => {
   const { dispatch, documents, inSales, onServer, id, service, events } = await startDocument();
   const before = await inSales(() => documents.getById(id));

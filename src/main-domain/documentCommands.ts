@@ -76,16 +76,22 @@ async function refreshOpened(id: number, serverId: number) {
   }
 }
 
+/** By uuid, the dates of the rows whose text is known to be right: on a slow line it takes seconds to find out. */
+const checkedTexts = new Map<string | null, string>();
+
 /** The text of a document that is nothing but text is its file; the server may not have read that yet. */
 async function fillInText(id: number, serverId: number) {
   const known = await documents.getById(id);
-  if (!isTextFile(known?.filename)) return;
-  const text = known?.content?.trim();
+  if (!known || !isTextFile(known.filename) || checkedTexts.get(known.uuid) === known.updated_at) return;
+  const text = known.content?.trim();
   try {
-    if (text && !(await isOfEarlierFile(serverId, text))) return;
+    if (text && !(await isOfEarlierFile(serverId, text))) {
+      checkedTexts.set(known.uuid, known.updated_at);
+      return;
+    }
     const content = textOf(await savrionClient.downloadDocumentBuffer(serverId));
     // The user may have written one meanwhile.
-    const isStill = (await documents.getById(id))?.content === known?.content;
+    const isStill = (await documents.getById(id))?.content === known.content;
     if (content && content !== text && isStill) await documents.update(id, { content }, { isDerived: true });
   } catch (error) {
     console.warn("[main-domain] docs.get txt content backfill failed:", errorMessage(error));
@@ -96,11 +102,13 @@ async function fillInText(id: number, serverId: number) {
 async function isOfEarlierFile(serverId: number, text: string) {
   const { items } = await savrionClient.getDocumentVersions(serverId);
   const sizeBytes = utf8ByteLength(text);
-  for (const { is_current, file_version, filesize } of items) {
-    // A file has at most its mark and a last line break besides. Others need not be fetched.
-    if (is_current || filesize < sizeBytes || filesize > sizeBytes + 5) continue;
+  // A file has at most its mark and a last line break besides. Others need not be fetched.
+  const alike = items.filter(({ filesize }) => filesize >= sizeBytes && filesize <= sizeBytes + 5);
+  if (alike.every(({ is_current }) => is_current)) return false;
+  // Mostly it is that of the present file, and then the others need not be fetched either.
+  for (const { is_current, file_version } of alike) {
     const file = await savrionClient.downloadDocumentVersionBuffer(serverId, file_version);
-    if (textOf(file) === text) return true;
+    if (textOf(file) === text) return !is_current;
   }
   return false;
 }
