@@ -68,6 +68,12 @@ test("an answer grows under its question and can be stopped; both stay when the 
   await expect.poll(messages).toEqual(stopped);
   await button("Стоп").waitFor({ state: "hidden" });
   expect(await placeOfPrinting()).toEqual(place);
+  // Beside all the other buttons it must not make the screen wider than the window.
+  await page.setViewportSize({ width: 810, height: 600 });
+  const tooWide = () =>
+    page.locator(".pane:not([hidden])").evaluate((pane) => pane.scrollWidth - pane.clientWidth);
+  await expect.poll(tooWide).toBe(0);
+  await page.setViewportSize({ width: 1280, height: 800 });
   await button("Новый диалог").click();
   await openDialog();
   await expect.poll(messages).toEqual(stopped);
