@@ -362,6 +362,26 @@ test("a notification opens its dialog once that is here, and until then none tha
   await expect.poll(opened).toEqual([9, 3]);
 });
 
+test.each([
+  { link: "korvan://chat?dialogId=9", field: "Спросите о документах", shown: ["Чаты", "Планы"] },
+  {
+    link: "korvan://conference?id=9",
+    field: "Ссылка, название",
+    shown: ["Видеоконференции", "Видеоконференция"],
+  },
+])(
+  "what a notification is about opens behind whoever writes by then ($link)",
+  async ({ link, field, shown }) => {
+    const page = await openWindow({ ...dialogAnswers(), "conf.list": { data: [] } });
+    await emit(page, "onDeepLink", link);
+    await page.getByPlaceholder(field).fill("Болты");
+    const row = { id: 3, server_id: 9, title: "Планы" };
+    await answer(page, { ...dialogAnswers(row), "conf.list": { data: [row] } });
+    await expect.poll(() => tabs(page)).toEqual(shown);
+    expect(await page.getByPlaceholder(field).inputValue()).toBe("Болты");
+  },
+);
+
 test("a tab keeps the dialog that was opened in it, through a reload and a visit to another group", async () => {
   const page = await openWindow(dialogAnswers({ id: 9, server_id: 4, title: "Отпуск" }));
   await sectionButton(page, "AI-помощник").click();

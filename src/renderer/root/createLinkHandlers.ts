@@ -67,17 +67,19 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
   async function openConference(serverId: string | number | null) {
     navigate({ name: "conferences" }, "hub");
     if (!serverId) return;
-    const row = await navigation.findInTime((request) =>
+    const found = await navigation.findInTime((request) =>
       findConference(serverId, { ...request, userRefresh: true }),
     );
-    if (row) showConference(row.id);
+    if (found) showConference(found.row.id, found.isAwaited);
   }
 
   /** Leads from the list to one conference, unless the user has gone elsewhere meanwhile. */
-  function showConference(conferenceId: string | number) {
+  function showConference(conferenceId: number, isAwaited: boolean) {
     const { tabs, activeTabId } = workspace.get().tabs;
     const active = tabs.find(({ id }) => id === activeTabId);
-    if (active?.view.name === "conferences") navigate({ name: "conference", conferenceId });
+    if (active?.view.name !== "conferences") return;
+    if (isAwaited) navigate({ name: "conference", conferenceId });
+    else navigation.openConferenceRef(conferenceId, { activate: false });
   }
 
   function openLink(link: string) {

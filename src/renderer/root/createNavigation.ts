@@ -1,5 +1,6 @@
 import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
 import { formatDocumentRef, type ReferredDocument } from "../documents/documentRef.ts";
+import { isFormOpen } from "../kit/isFormOpen.ts";
 import { callDomain, findOpenEntity, livePopoutTabs } from "../lib/desktopBridge.ts";
 import { isSameId } from "../lib/isSameId.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
@@ -58,16 +59,28 @@ export function createNavigation(workspace: WorkspaceStore) {
     if (group === currentGroup()) show(found);
   }
 
-  /** What was just announced may need some seconds until it is known here. Gives nothing in another group. */
+  /**
+   * What was just announced may need some seconds until it is known here. Gives nothing in another group. Whoever has begun
+   * to write meanwhile no longer awaits it.
+   */
   async function findInTime<Row>(find: (request: { refresh?: true }) => Promise<Row | undefined>) {
     const group = currentGroup();
-    let row = await find({ refresh: true }).catch(() => undefined);
-    for (let retry = 0; !row && retry < FIND_RETRIES; retry++) {
-      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-      if (group !== currentGroup()) return undefined;
-      row = await find({});
+    let hasWritten = false;
+    const noteWriting = () => {
+      hasWritten = true;
+    };
+    window.addEventListener("input", noteWriting);
+    try {
+      let row = await find({ refresh: true }).catch(() => undefined);
+      for (let retry = 0; !row && retry < FIND_RETRIES; retry++) {
+        await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+        if (group !== currentGroup()) return undefined;
+        row = await find({});
+      }
+      return row && group === currentGroup() ? { row, isAwaited: !hasWritten && !isFormOpen() } : undefined;
+    } finally {
+      window.removeEventListener("input", noteWriting);
     }
-    return group === currentGroup() ? row : undefined;
   }
 
   /** Asks where to go when another window shows the same dialog or document. */
@@ -167,8 +180,11 @@ export function createNavigation(workspace: WorkspaceStore) {
         return dialogs.find(({ server_id }) => isSameId(server_id, serverId));
       };
       const startPage: TabView = { name: "dialogs" };
-      const show = (row: { id: number } | null | undefined) =>
-        openRef(row ? { ...startPage, dialogId: row.id } : startPage, { title: title || "Чат", activate });
+      const show = (row: { id: number } | null | undefined, inFront = activate) =>
+        openRef(row ? { ...startPage, dialogId: row.id } : startPage, {
+          title: title || "Чат",
+          activate: inFront,
+        });
       let isAwaited = false;
       await thenInSameGroup(find({}), (row) => {
         show(row);
@@ -177,9 +193,9 @@ export function createNavigation(workspace: WorkspaceStore) {
       if (!isAwaited) return;
       // A list that is being read now was perhaps asked for before the dialog was shared. The user waits for it, also when
       // the server was not reached a moment ago.
-      const row = await findInTime(() => find({ refresh: true, userAction: true })).catch(() => undefined);
+      const found = await findInTime(() => find({ refresh: true, userAction: true })).catch(() => undefined);
       const isStillThere = activeTab(workspace.get().tabs)?.view === startPage;
-      if (row && isStillThere && turn === newestDialogRef) show(row);
+      if (found && isStillThere && turn === newestDialogRef) show(found.row, found.isAwaited);
     },
 
     /** The server may take its time; whoever has gone on to something else finds the dialog in a tab in the background. */
