@@ -11,10 +11,12 @@ const LISTS = ["tags", "articles", "conferences", "documents", "dialogs"];
 const failLists = () => {
   for (const list of LISTS) service.switches.push({ match: `/${list}?`, status: 502 });
 };
+// Without a window the browser takes itself for one without a mouse, and shows what else comes with the pointer.
+const MOUSE = "--blink-settings=primaryHoverType=2,availableHoverTypes=2";
 beforeAll(async () => {
   service = await startService();
   failLists();
-  ({ app, page } = await signIn(service));
+  ({ app, page } = await signIn({ ...service, browserSwitch: `${service.browserSwitch} ${MOUSE}` }));
 });
 afterAll(async () => {
   await app.stop();
@@ -67,12 +69,16 @@ test("the last error of a list takes the place of an older one, and goes when th
   await button("AI-помощник").click();
   const line = page.getByRole("complementary", { name: "Диалоги" }).getByRole("alert");
   const row = page.locator(".dialogs-list .list-row").first();
-  await row.hover();
-  await row.getByRole("button", { name: /^Удалить диалог/ }).click();
+  const removal = row.getByRole("button", { name: /^Удалить диалог/ });
+  await row.locator(".row-main").focus();
+  for (const key of ["Tab", "Tab", "Enter", "Escape"]) await page.keyboard.press(key);
+  await removal.and(page.locator(":focus")).waitFor();
+  await removal.click();
   await page.getByRole("dialog").getByRole("button", { name: "Удалить" }).click();
   await line.getByText("Недостаточно прав").waitFor();
 
   const choose = async (access: string) => {
+    await row.hover();
     await row.getByRole("button", { name: /^Доступ/ }).click();
     await page.getByRole("menuitemradio", { name: access }).click();
   };
