@@ -273,6 +273,8 @@ test("sheets are put in order by hand and by keyboard", async () => {
 
   await sheets.nth(0).getByRole("button", { name: "Убрать" }).dblclick();
   expect((await files()).slice(0, 3)).toEqual(["Договор", "Накладная", "IMG"]);
+  await sheets.nth(1).getByRole("button", { name: "Убрать" }).press("Enter");
+  await sheets.nth(1).getByRole("button", { name: "Страница 2" }).and(page.locator(":focus")).waitFor();
 });
 
 test("a tab is dragged along the bar, out of it, or not at all", async () => {

@@ -103,6 +103,15 @@ const SheetContent = memo((props: ContentProps) => {
     else button.focus();
   }
 
+  function remove({ currentTarget, detail }: MouseEvent<HTMLButtonElement>) {
+    // The next sheet moves under the pointer, and the second half of a double click would take it, too.
+    if (detail > 1) return;
+    const sheets = currentTarget.closest("ol");
+    flushSync(() => onRemove(index));
+    // It has the place of the one that took the focus along.
+    sheets?.children[index]?.querySelector("button")?.focus();
+  }
+
   return (
     <>
       <button
@@ -145,13 +154,7 @@ const SheetContent = memo((props: ContentProps) => {
         />
         <IconButton icon="rotateCw" label="Повернуть" disabled={disabled} onClick={() => onTurn(index)} />
         <IconButton icon="zoomIn" label="Показать крупно" disabled={disabled} onClick={() => onOpen(index)} />
-        <IconButton
-          icon="trash2"
-          label="Убрать"
-          disabled={disabled}
-          // The next sheet moves under the pointer, and the second half of a double click would take it, too.
-          onClick={({ detail }) => detail < 2 && onRemove(index)}
-        />
+        <IconButton icon="trash2" label="Убрать" disabled={disabled} onClick={remove} />
         <IconButton
           icon="chevronRight"
           label="Сдвинуть вперёд"
