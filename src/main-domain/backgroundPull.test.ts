@@ -20,3 +20,12 @@ test.each([
     await expect.poll(() => events.splice(0)).toEqual([told]);
   }
 });
+
+test("a list says that the group wants a new sign-in once its password was changed elsewhere", async () => {
+  const { dispatch, service, events } = await startCommands();
+  const group = service.groups.get("sales");
+  for (const id of group?.passwords.keys() ?? []) group?.passwords.set(id, "changed elsewhere");
+  await dispatch("tags.list", { refresh: true });
+  const failure = expect.stringContaining("Нажмите «Сменить вход»");
+  await expect.poll(() => events).toMatchObject([{ payload: { offline: false, failure, isLocal: true } }]);
+});

@@ -1,6 +1,6 @@
 import type { ListEvent } from "../domain/utils/bridgeEvents.ts";
 import { failureText, NO_CONNECTION } from "../domain/utils/humanizeError.ts";
-import { isServiceError } from "../domain/utils/serviceErrors.ts";
+import { isServiceError, isSignInRefused } from "../domain/utils/serviceErrors.ts";
 import { endOfflineCooldown, isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 import { emitChatEvent } from "./sinks.ts";
 
@@ -29,7 +29,7 @@ export async function backgroundPull(
     endOfflineCooldown();
     emitChatEvent(kind, { offline: false, ...(changed !== undefined && { changed }) });
   } catch (error) {
-    const isLocal = !isServiceError(error);
+    const isLocal = !isServiceError(error) || isSignInRefused(error);
     const offline = noteOfflineFailure(error);
     emitChatEvent(kind, { offline, failure: failureText(error), ...(isLocal && { isLocal }) });
     onFailure?.(error);

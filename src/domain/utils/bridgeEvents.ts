@@ -22,8 +22,8 @@ type Nothing = Record<never, never>;
 
 /**
  * After a refresh in the background `offline` tells whether the server could not be reached, and `failure`, a sentence
- * for the user, why nothing was brought; with `isLocal` it lies with this computer. Whatever else changes a list tells
- * nothing of it.
+ * for the user, why nothing was brought; with `isLocal` it is to be put right on this computer. Whatever else changes
+ * a list tells nothing of it.
  */
 type ListChange = { offline?: boolean; failure?: string; isLocal?: true };
 

@@ -20,6 +20,10 @@ export class AuthError extends ServiceError {
   override readonly name = "AuthError";
 }
 
+/** Whether it takes the user to sign in again: what is stored for it is missing, or is not accepted any more. */
+export const isSignInRefused = (error: unknown) =>
+  error instanceof AuthError && (error.status === undefined || error.status === 401);
+
 /** The server was not reached, or did not answer in time. */
 export class NetworkError extends ServiceError {
   override readonly name = "NetworkError";

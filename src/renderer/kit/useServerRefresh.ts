@@ -19,7 +19,7 @@ type Outcome = {
   isOffline: boolean;
   /** Why nothing was brought; null when the server has answered as it should. */
   failure: string | null;
-  /** The failure is one of this computer. */
+  /** The failure is to be put right on this computer. */
   isLocal: boolean;
 };
 
