@@ -60,10 +60,20 @@ async function open(script: string) {
   await isInFront();
 }
 
-/** The answer, or that the page kept the question from the user: one button lies above, the other below. */
-const ask = () =>
+/** Or the next test would take this window for its own. */
+const closeSite = () =>
   app.main(async () => {
-    const answer = await site.page
+    site.destroy();
+    await new Promise<void>((resolve) => {
+      if (site.isDestroyed()) resolve();
+      else site.on("closed", resolve);
+    });
+  });
+
+/** The answer, or that the page kept the question from the user: one button lies above, the other below. */
+async function ask() {
+  const answer = await app.main(() =>
+    site.page
       .ask({
         style:
           "button { position: fixed; top: 250px; left: 0; width: 800px; height: 200px; } .primary { top: 0; }",
@@ -74,14 +84,11 @@ const ask = () =>
           { label: "Покинуть", answer: "leave" },
         ],
       })
-      .catch(() => "kept away");
-    site.destroy();
-    await new Promise<void>((resolve) => {
-      if (site.isDestroyed()) resolve();
-      else site.on("closed", resolve);
-    });
-    return answer;
-  });
+      .catch(() => "kept away"),
+  );
+  await closeSite();
+  return answer;
+}
 
 const addStyle = (style: string) => `document.head.append(Object.assign(document.createElement("style"), {
   textContent: ${JSON.stringify(style)},
@@ -224,7 +231,7 @@ test("the user has all the time for a dialog, and a page that waits for a silent
   for (const name of ["printed", "patient"]) {
     await app.main(new Function("", `site = ${name}`) as () => void);
     await expect.poll(cancelAndLook, POLL).toBe("finished");
-    await app.main(() => site.destroy());
+    await closeSite();
   }
 });
 
@@ -278,7 +285,7 @@ test("a page in the background reports no way to another program, since a questi
   const before = await reported();
   await sleep(500);
   expect(await reported()).toBe(before);
-  await app.main(() => site.destroy());
+  await closeSite();
 });
 
 test.each([
@@ -292,7 +299,7 @@ test.each([
   await sleep(2000);
   hand("mousemove", "500", "500", "click", "1", "key", "a");
   await expect.poll(() => app.main(() => site.page.run("globalThis.hasKeys")), POLL).toBe(true);
-  await app.main(() => site.destroy());
+  await closeSite();
 });
 
 test("a window has the focus also while a frame of its page has it", async () => {
@@ -307,7 +314,7 @@ test("a window has the focus also while a frame of its page has it", async () =>
   expect(await hasFocus()).toBe(true);
   hand("search", "--name", "^Проба$", "windowactivate");
   await expect.poll(hasFocus, POLL).toBe(false);
-  await app.main(() => site.destroy());
+  await closeSite();
 });
 
 test("a frame goes on after a click on somebody's mail address in it", async () => {
@@ -316,7 +323,7 @@ test("a frame goes on after a click on somebody's mail address in it", async () 
   await open("");
   hand("mousemove", "400", "250", "click", "1");
   await expect.poll(() => app.main(() => site.page.run("frames[0].length")), POLL).toBe(1);
-  await app.main(() => site.destroy());
+  await closeSite();
 });
 
 test.each([
@@ -336,7 +343,7 @@ test.each([
     });`);
   await sleep(1000);
   expect(hand("getactivewindow", "getwindowname")).toBe("Чужое");
-  await app.main(() => site.destroy());
+  await closeSite();
 });
 
 test("a page gets one window for each press of a key or the mouse, and none without", async () => {
@@ -359,7 +366,7 @@ test("a page gets one window for each press of a key or the mouse, and none with
     expect(requested()).toHaveLength(number + 1);
     await isInFront();
   }
-  await app.main(() => site.destroy());
+  await closeSite();
 });
 
 test("keys that load a page anew, change its size and fill the screen are out of its reach, and so is the menu", async () => {
@@ -390,5 +397,5 @@ test("keys that load a page anew, change its size and fill the screen are out of
   await sees("globalThis.isOld = true").toBe(true);
   hand("key", "F5");
   await sees("globalThis.isOld ?? false").toBe(false);
-  await app.main(() => site.destroy());
+  await closeSite();
 });
