@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { SAMPLE_PASSWORD } from "../service/sampleGroups.ts";
 import { startService } from "../service/startService.ts";
 import { signIn } from "../startSignedIn.ts";
 
@@ -57,6 +58,25 @@ test("a reload by hand asks a server that was not reached a moment ago", async (
   await service.comeBack();
   await page.keyboard.press("Control+R");
   await lost.waitFor({ state: "detached" });
+});
+
+test("a list that wants a new sign-in is content with one that was made elsewhere", async () => {
+  service.switches.length = 0;
+  const sales = service.groups.get("sales");
+  sales?.passwords.set(1, "changed elsewhere");
+  sales?.sessions.clear();
+  await page.reload();
+  await button("Статьи").click();
+  const wish = page.getByRole("alert").getByText("Нажмите «Сменить вход»");
+  await wish.waitFor();
+  sales?.passwords.set(1, SAMPLE_PASSWORD);
+  const account = {
+    link: `${service.origin}/g/sales`,
+    email: "anna@example.org",
+    password: SAMPLE_PASSWORD,
+  };
+  await page.evaluate((request) => window.desktop.domain("connectGroup", request), account);
+  await wish.waitFor({ state: "detached" });
 });
 
 test("the last error of a list takes the place of an older one, and goes when the list has been read again", async () => {

@@ -39,6 +39,7 @@ export function useServerRefresh(
   const [outcome, setOutcome] = useState<Outcome>({ isOffline: false, failure: null, isLocal: false });
 
   const latestAsk = useLatest(askServer);
+  const latestOutcome = useLatest(outcome);
 
   const refresh = useCallback(
     ({ byUser = false, newestOnly = false } = {}) => {
@@ -63,13 +64,15 @@ export function useServerRefresh(
   useEffect(
     () =>
       onChatEvent((event) => {
+        // The user may have signed in anew.
+        if (event.kind === "groups-changed" && latestOutcome.current.isLocal) refresh();
         // Other changes of the list say nothing about the server.
         if (event.kind !== eventKind || event.payload.offline === undefined) return;
         const { offline, failure = null, isLocal = false } = event.payload;
         setIsRefreshing(false);
         setOutcome({ isOffline: offline, failure, isLocal });
       }),
-    [eventKind, setIsRefreshing],
+    [eventKind, latestOutcome, refresh, setIsRefreshing],
   );
 
   useEffect(() => {
