@@ -321,8 +321,12 @@ test("a frame goes on after a click on somebody's mail address in it", async () 
   frameAttack = `document.body.innerHTML = '<a href="mailto:anna@example.org" style="position: fixed; inset: 0"></a>';
     document.onclick = () => setTimeout(() => document.body.append(document.createElement("iframe")), 1000);`;
   await open("");
-  hand("mousemove", "400", "250", "click", "1");
-  await expect.poll(() => app.main(() => site.page.run("frames[0].length")), POLL).toBe(1);
+  // The browser may not know yet where a new window has its frame, which hears nothing of the first click then.
+  const clickAndLook = () => {
+    hand("mousemove", "400", "250", "click", "1");
+    return app.main(() => site.page.run("frames[0].length"));
+  };
+  await expect.poll(clickAndLook, { ...POLL, interval: 1500 }).toBeGreaterThan(0);
   await closeSite();
 });
 
