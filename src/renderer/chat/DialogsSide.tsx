@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
+import { type MouseEvent, type ReactNode, useState } from "react";
 import { DIALOG_ACCESS_LEVELS, type DialogAccess, type DialogRow } from "../../domain/utils/chat.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { ContextMenu } from "../kit/ContextMenu.tsx";
@@ -7,16 +7,15 @@ import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
+import { createLateNote } from "../kit/hooks/createLateNote.ts";
 import { useNewestError } from "../kit/hooks/useNewestError.ts";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { NothingStored } from "../kit/NothingStored.tsx";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { Said } from "../kit/Said.tsx";
-import { createStore } from "../lib/createStore.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
-import { onePerGroup } from "../lib/onePerGroup.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import { useUserId } from "../profile/useUserId.ts";
 import { DialogsList, titleOfDialog } from "./DialogsList.tsx";
@@ -52,8 +51,8 @@ const FILTER_KEY = "dialogs-own-filter";
 const readFilter = () =>
   OWN_FILTERS.find(({ value }) => value === readLocalValue(FILTER_KEY))?.value ?? "mine";
 
-/** Why a dialog was not deleted. The server may say so only when the list that it was deleted from has gone. */
-const refusalOf = onePerGroup(() => createStore<string | null>(null));
+/** Why a dialog was not deleted. */
+const refusal = createLateNote();
 
 /** The list of dialogs, with what finds one, and what can be done with each. */
 export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...props }: Props) {
@@ -64,10 +63,8 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
   const [menu, setMenu] = useState<{ dialog: DialogRow; x: number; y: number } | null>(null);
   const [accessError, setAccessError] = useState<string | null>(null);
   const deletion = useQuestion();
-  const refusal = refusalOf(group?.short_name ?? null);
-  const refused = useSyncExternalStore(refusal.subscribe, refusal.get);
-  // What stood here would be no news to somebody who comes back.
-  useEffect(() => () => refusal.change(() => null), [refusal]);
+  const shortName = group?.short_name ?? null;
+  const refused = refusal.useNote(shortName);
 
   async function changeAccess(dialog: DialogRow, level: DialogAccess) {
     setAccessError(null);
@@ -80,17 +77,17 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
       text: `«${titleOfDialog(dialog)}» будет удалён безвозвратно.`,
       act: async () => {
         props.onDeleted(dialog);
-        refusal.change(() => null);
+        refusal.set(shortName, null);
         await callDomain("chat.deleteDialog", { dialogId: dialog.id }).catch(async (error) => {
           // The dialog is back in it. Read after the refusal was told, the list would take the reason away again.
           await list.reload();
           // The server may take its time, and by then nobody knows what was refused.
-          refusal.change(() => `«${titleOfDialog(dialog)}» не удалён: ${errorMessage(error)}`);
+          refusal.set(shortName, `«${titleOfDialog(dialog)}» не удалён: ${errorMessage(error)}`);
         });
       },
     });
 
-  const { short_name: shortName, display_name: name } = group ?? {};
+  const name = group?.display_name;
   const error = useNewestError([refused, accessError, list.error], dialogs);
   const isEmpty = !typed && dialogs?.length === 0;
   return (

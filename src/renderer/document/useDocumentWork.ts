@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { documentCancelSummary } from "../documents/documentCancelSummary.ts";
-import { workNoteOf } from "../documents/useDocumentActions.ts";
+import { documentNote } from "../documents/useDocumentActions.ts";
 import { useIsHere } from "../kit/hooks/useIsHere.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { Note } from "../lib/Note.ts";
@@ -73,7 +73,7 @@ export function useDocumentWork(doc: WorkedOn | null | undefined, { group, reloa
       setActionNote({ text: reason, isError: true });
       setIsDeleting(false);
       // The list, to which the card has led back by then, has the document again.
-      if (!isHere()) workNoteOf(group).change(() => `«${doc.title}» не удалён: ${reason}`);
+      if (!isHere()) documentNote.set(group, `«${doc.title}» не удалён: ${reason}`);
     }
   }
 

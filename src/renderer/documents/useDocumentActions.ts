@@ -1,16 +1,15 @@
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useState } from "react";
 import type { ListedDocument } from "../../domain/repositories/DocumentRepository.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { failureText } from "../../domain/utils/humanizeError.ts";
+import { createLateNote } from "../kit/hooks/createLateNote.ts";
 import { useIsHere } from "../kit/hooks/useIsHere.ts";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
-import { createStore } from "../lib/createStore.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
-import { onePerGroup } from "../lib/onePerGroup.ts";
 import { documentCancelSummary } from "./documentCancelSummary.ts";
 
-/** What came of work on documents. A server may refuse it only when the screen that asked for it has gone. */
-export const workNoteOf = onePerGroup(() => createStore<string | null>(null));
+/** Stands over the list of documents, and tells of work that was begun there or on the card of one. */
+export const documentNote = createLateNote();
 
 type Needs = {
   group: string | null;
@@ -30,11 +29,8 @@ export function useDocumentActions({ group, selected, deselect, reload, refresh 
   const removal = useQuestion();
   /** For what goes on only once at a time. */
   const work = useQuestion();
-  const workNote = workNoteOf(group);
-  const massNote = useSyncExternalStore(workNote.subscribe, workNote.get);
-  const setMassNote = (note: string | null) => workNote.change(() => note);
-  // What stood here would be no news to somebody who comes back.
-  useEffect(() => () => workNote.change(() => null), [workNote]);
+  const massNote = documentNote.useNote(group);
+  const setMassNote = (text: string | null) => documentNote.set(group, text);
   const isHere = useIsHere();
   const [leaving, setLeaving] = useState<ReadonlySet<number>>(new Set());
 

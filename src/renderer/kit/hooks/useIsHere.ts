@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from "react";
+import { useEffect, useRef } from "react";
 
 /** Gives a function that tells whether the screen is still there: what comes later has to be told elsewhere. */
 export function useIsHere() {
@@ -9,5 +9,5 @@ export function useIsHere() {
     },
     [],
   );
-  return useCallback(() => isHere.current, []);
+  return () => isHere.current;
 }
