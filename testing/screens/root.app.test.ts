@@ -206,6 +206,33 @@ test("files that were chosen stay, wherever one clicks while they are read", asy
   await expect.poll(() => calls(page, "docs.uploadFiles")).toBe(1);
 });
 
+test("what came of a deletion waits for somebody who looks, and is no news to the other lists", async () => {
+  const items = [{ id: 5, server_id: 21, title: "Приказ", filename: "приказ.txt", graph_indexed: 1 }];
+  const page = await openWindow({
+    "docs.list": {
+      data: { items, offset: 0, total: 1, ids: [5], serverFilter: { ids: [] }, processing: {} },
+    },
+    "docs.deleteMany": { data: { deletedCount: 1, refusedCount: 0 }, delayMs: 1500 },
+  });
+  await sectionButton(page, "Документы").click({ button: "middle" });
+  await sectionButton(page, "Документы").click({ button: "middle" });
+  const lists = page.getByRole("button", { name: "Вкладка: Документы" });
+  await lists.first().click();
+  await page.getByLabel("Выбрать все").click();
+  await page.getByRole("button", { name: "Удалить", exact: true }).click();
+  const readBefore = await calls(page, "docs.list");
+  await page.getByRole("dialog").getByRole("button", { name: "Удалить", exact: true }).click();
+  await page.getByRole("button", { name: "Вкладка: Главная" }).click();
+  await expect.poll(() => calls(page, "docs.list")).toBeGreaterThan(readBefore);
+
+  await lists.last().click();
+  const note = page.getByText("Удалено документов: 1");
+  await note.waitFor();
+  await lists.first().click();
+  await page.getByText("Приказ").first().waitFor();
+  expect(await note.isVisible()).toBe(false);
+});
+
 test("tabs of another group never come to the one that is shown", async () => {
   const page = await openWindow({ switchGroup: { error: "Группа не подключена" } });
   await sectionButton(page, "Документы").waitFor();

@@ -10,7 +10,7 @@ const READING_MS = 5000;
  */
 export function useNewestError(errors: (string | null)[], list: unknown) {
   const isShown = useContext(TabShown);
-  const [seen, setSeen] = useState({ errors: [] as typeof errors, newest: null as string | null, list });
+  const [seen, setSeen] = useState({ errors, newest: null as string | null, list });
   // Nobody reads it while another tab is on view.
   const isRead = useSettled(isShown ? seen : null, READING_MS) === seen;
   if (errors.some((error, index) => error !== seen.errors[index])) {
