@@ -233,6 +233,30 @@ test("what came of a deletion waits for somebody who looks, and is no news to th
   expect(await note.isVisible()).toBe(false);
 });
 
+test("an upload goes on after a visit to another group, in whichever tab somebody looks", async () => {
+  const page = await openWindow({
+    pickFiles: { data: [{ path: "/Акт.txt" }] },
+    "docs.suggestNames": { data: [{ name: "Акт.txt" }] },
+    "docs.previewMerge": { data: [] },
+  });
+  await sectionButton(page, "Документы").click({ button: "middle" });
+  await sectionButton(page, "Документы").click({ button: "middle" });
+  const lists = page.getByRole("button", { name: "Вкладка: Документы" });
+  await lists.last().click();
+  await page.getByRole("button", { name: "Загрузить файлы" }).click();
+  const dialog = page.getByRole("dialog", { name: "Названия документов" });
+  await dialog.getByLabel("Акт.txt").fill("Акт сверки");
+  for (const group of ["logistika", "sales"]) {
+    await answer(page, { authStatus: status(group) });
+    await emit(page, "onChatEvent", { kind: "groups-changed" });
+    await page.getByRole("button", { name: group, exact: true }).waitFor({ state: "attached" });
+  }
+  expect(await dialog.getByLabel("Акт.txt").inputValue()).toBe("Акт сверки");
+  await dialog.getByRole("button", { name: "Отмена" }).click();
+  await lists.first().click();
+  expect(await dialog.count()).toBe(0);
+});
+
 test("tabs of another group never come to the one that is shown", async () => {
   const page = await openWindow({ switchGroup: { error: "Группа не подключена" } });
   await sectionButton(page, "Документы").waitFor();

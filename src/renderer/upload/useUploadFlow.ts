@@ -16,8 +16,9 @@ export function useUploadFlow(group: string | null, onUploaded: () => void) {
   useEffect(() => {
     // Not before: a screen that is loaded anew is drawn while the old one is still there.
     const left = unfinished.get(group);
+    // Several tabs come back at once, and nobody knows which of them is looked at: all take it before it is forgotten.
+    if (left && left !== flow) return setFlow(left);
     unfinished.delete(group);
-    if (left) return setFlow(left);
     flow.loadDraft();
     return () => {
       const { step, isSending } = flow.get();
