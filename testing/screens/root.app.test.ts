@@ -275,6 +275,21 @@ test("tabs of another group never come to the one that is shown", async () => {
   await expect.poll(() => tabs(page)).toEqual(["Главная", "Договор"]);
 });
 
+test("a form in a tab behind stays, whatever leads to another group", async () => {
+  const page = await openWindow();
+  await page.getByRole("button", { name: "Подключить группу" }).click();
+  const link = page.getByLabel("Ссылка группы или имя");
+  await link.fill("dunmara");
+  await sectionButton(page, "Документы").click({ button: "middle" });
+  await page.getByRole("button", { name: "Вкладка: Документы" }).click();
+  await emit(page, "onTabsReturn", { items: [{ view: { name: "users" }, title: "" }], group: "logistika" });
+  await emit(page, "onDeepLink", "korvan://chat?dialogId=5&group=logistika");
+  await expect.poll(() => calls(page, "popOutTab")).toBe(1);
+  expect(await calls(page, "switchGroup")).toBe(0);
+  await page.getByRole("button", { name: "Вкладка: Главная" }).click();
+  expect(await link.inputValue()).toBe("dunmara");
+});
+
 test("a notification marks the tabs in the background that it concerns, in its own group alone", async () => {
   const page = await openWindow();
   await sectionButton(page, "Документы").click();

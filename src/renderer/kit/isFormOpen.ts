@@ -1,5 +1,10 @@
+const FORMS = ".pane form";
+
 /** Whether the user has a form before him: what stands in it is lost when its screen goes. */
-export const isFormOpen = () => isShown(".pane form");
+export const isFormOpen = () => isShown(FORMS);
+
+/** The same of any tab: they all go when the window changes its group. */
+export const isFormInAnyTab = () => document.querySelectorAll(FORMS).length > 0;
 
 /** Whether a dialog lies over what the user sees. */
 export const isModalOpen = () => isShown("[aria-modal=true]");

@@ -4,7 +4,7 @@ import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../../domai
 import { isLinkIntoGroups } from "../../domain/utils/deeplinkFromPayload.ts";
 import { parseDeepLink } from "../../domain/utils/parseDeepLink.ts";
 import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
-import { isFormOpen } from "../kit/isFormOpen.ts";
+import { isFormInAnyTab, isFormOpen } from "../kit/isFormOpen.ts";
 import { callDomain, popOutTab } from "../lib/desktopBridge.ts";
 import { isSameId } from "../lib/isSameId.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
@@ -47,7 +47,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     const { pinnedGroup, groups } = workspace.get();
     const isShown = !group || group === windowGroup(workspace.get());
     const isConnected = groups?.some(({ short_name }) => short_name === group);
-    if (!isShown && isConnected && (pinnedGroup || isFormOpen())) {
+    if (!isShown && isConnected && (pinnedGroup || isFormInAnyTab())) {
       // This window keeps its group, so the other one gets a window of its own.
       await popOutTab({ name: SECTIONS[route.screen] }, "", group, buildDeeplink(route));
       return;
@@ -135,7 +135,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     /** The tabs of a closed pop-out window come back to the group that they belong to. */
     async takeBackTabs(payload: Event<"onTabsReturn">) {
       const { items, switchTo } = readHandedTabs(payload, windowGroup(workspace.get()));
-      if (items.length > 0 && switchTo && !isFormOpen()) await session.switchTo(switchTo).catch(() => {});
+      if (items.length > 0 && switchTo && !isFormInAnyTab()) await session.switchTo(switchTo).catch(() => {});
       // Several windows may close at once, so what counts is the group of the tabs and not the one shown in the end.
       const isConnected = workspace.get().groups?.some(({ short_name }) => short_name === payload.group);
       const group = isConnected ? payload.group : windowGroup(workspace.get());
