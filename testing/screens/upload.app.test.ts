@@ -1,4 +1,4 @@
-import { truncateSync, writeFileSync } from "node:fs";
+import { copyFileSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -43,15 +43,20 @@ async function takePhoto() {
 test("a scan is called what stands on it, another file what the user writes, and both arrive", async () => {
   const note = join(temporaryFolder(), "Заметка.txt");
   writeFileSync(note, "Позвонить на склад");
-  await choose([SCAN, note], "Загрузить файлы");
+  const copy = join(temporaryFolder(), "Копия.pdf");
+  copyFileSync(SCAN, copy);
+  await choose([SCAN, copy, note], "Загрузить файлы");
   await button(/^Распознать и озаглавить/).click();
+  // Whoever sends them now sends the names of the files.
+  await expect.poll(() => page.getByText("· распознаём…").count()).toBe(2);
+  await page.getByLabel("Копия.pdf").fill("Копия накладной");
   await page.getByLabel("Заметка.txt").fill("Склад, звонок");
   expect(await findAccessFaults(page)).toEqual([]);
   const scanTitle = () => page.getByLabel(/скан\.pdf/).inputValue();
   await expect.poll(scanTitle, { timeout: 60_000 }).toMatch(/^товарная накладная/i);
   await page.keyboard.press("Enter");
   // There it moves no row, neither when it comes nor when it goes.
-  await page.locator(".rows-head").getByText("Загружено: 2 документов.").waitFor();
+  await page.locator(".rows-head").getByText("Загружено: 3 документов.").waitFor();
   expect(titles()).toEqual(expect.arrayContaining(["Склад, звонок", expect.stringMatching(/^товарная/i)]));
 }, 120_000);
 

@@ -11,8 +11,8 @@ import "./DocumentTitlesModal.css";
 
 type Props = {
   items: NamedFile[];
-  /** The file whose pages are being recognised for its title. */
-  recognising: string | null;
+  /** The files whose pages are still to be recognised. */
+  awaited: string[];
   /** Some have arrived, and these have not. */
   retry: boolean;
   busy: boolean;
@@ -28,7 +28,7 @@ const LEAST_SIZE = { width: 420, height: 260 };
 
 /** Proposes a title for each chosen file before it is sent. */
 export function DocumentTitlesModal(props: Props) {
-  const { items, recognising, retry, busy, error, onTitle, onSwitchMerge, onConfirm, onCancel } = props;
+  const { items, awaited, retry, busy, error, onTitle, onSwitchMerge, onConfirm, onCancel } = props;
   const [textOf, setTextOf] = useState<number | null>(null);
   const fields = useRef<HTMLDivElement>(null);
   const shownFile = textOf === null ? undefined : items[textOf];
@@ -94,7 +94,7 @@ export function DocumentTitlesModal(props: Props) {
           <FileTitleField
             key={item.path}
             item={item}
-            isRecognised={item.path === recognising}
+            isAwaited={!item.textPages && awaited.includes(item.path)}
             disabled={busy}
             onTitle={(title) => onTitle(index, title)}
             onTexts={() => setTextOf(index)}

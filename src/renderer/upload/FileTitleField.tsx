@@ -6,15 +6,15 @@ import type { NamedFile } from "./uploadState.ts";
 
 type Props = {
   item: NamedFile;
-  /** Its title may still come. */
-  isRecognised: boolean;
+  /** Its text may still come, and a title with it. */
+  isAwaited: boolean;
   disabled: boolean;
   onTitle: (title: string) => void;
   onTexts: () => void;
 };
 
 /** The title of one file, with the two places that it can be taken from. */
-export function FileTitleField({ item, isRecognised, disabled, onTitle, onTexts }: Props) {
+export function FileTitleField({ item, isAwaited, disabled, onTitle, onTexts }: Props) {
   const { name, title, error, textPages } = item;
   const id = useId();
   const errorId = `${id}-error`;
@@ -22,7 +22,7 @@ export function FileTitleField({ item, isRecognised, disabled, onTitle, onTexts 
     <div className="file-title">
       <label className="note ellipsis" htmlFor={id}>
         {name}
-        {isRecognised && " · распознаём…"}
+        {isAwaited && " · распознаём…"}
       </label>
       <TitleInput
         id={id}

@@ -3,6 +3,7 @@ import { ProgressBar } from "../kit/controls/ProgressBar.tsx";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
+import { awaitedPages } from "./createScanReader.ts";
 import type { UploadFlow } from "./createUploadFlow.ts";
 import { DocumentTitlesModal } from "./DocumentTitlesModal.tsx";
 import { MergeDialog } from "./MergeDialog.tsx";
@@ -13,7 +14,7 @@ type Props = { flow: UploadFlow; state: UploadState };
 
 /** What leads from the chosen files to their upload. */
 export function UploadDialogs({ flow, state }: Props) {
-  const { step, reading, files, pages, isRetry, isSending, recognising, error, draft, isEdited } = state;
+  const { step, reading, files, pages, isRetry, isSending, error, draft, isEdited } = state;
   // The button that was pressed shows it, too; mostly the files are read before anybody wonders.
   const isWaiting = useSettled(step, 1500) === "reading";
   const { ask, question } = useQuestion();
@@ -48,7 +49,7 @@ export function UploadDialogs({ flow, state }: Props) {
             // What is left of more files is another list, and its first title takes the focus.
             key={files.length}
             items={files}
-            recognising={recognising}
+            awaited={awaitedPages(state).map(({ path }) => path)}
             retry={isRetry}
             busy={isSending}
             error={error}

@@ -12,14 +12,7 @@ const PICTURE_WIDTH = 1080;
 
 /** Recognises the first pages of scanned PDFs, one after another, while somebody waits for the titles they give. */
 export function createScanReader(store: Store<UploadState>, pictures: PagePictures) {
-  const tried = new Set<string>();
   let isRunning = false;
-
-  function nextPage() {
-    const { step, readsScans, pages } = store.get();
-    if (step !== "merge" && !(step === "names" && readsScans)) return;
-    return pages.find((page) => isUnreadScan(page) && !tried.has(page.key));
-  }
 
   async function recognise(page: DeskPage) {
     const dataUrl = await pictures.mergePageImage(page, PICTURE_WIDTH);
@@ -31,20 +24,25 @@ export function createScanReader(store: Store<UploadState>, pictures: PagePictur
   return async function readOn() {
     if (isRunning) return;
     isRunning = true;
-    for (let page = nextPage(); page; page = nextPage()) {
-      const { key, path } = page;
-      tried.add(key);
-      store.change((old) => ({ ...old, recognising: path }));
+    for (let [page] = awaitedPages(store.get()); page; [page] = awaitedPages(store.get())) {
+      const { key, path, pageNumber } = page;
       // Its file keeps the title that it has.
       const head = await recognise(page).catch(() => null);
-      const { pageNumber } = page;
       store.change((old) => ({
         ...(head ? withHead(old, { path, pageNumber }, head) : old),
-        recognising: null,
+        triedPages: [...old.triedPages, key],
       }));
     }
     isRunning = false;
   };
+}
+
+/** Those that are still to be recognised. All first pages are before the others: they give the titles. */
+export function awaitedPages({ step, readsScans, pages, triedPages }: UploadState) {
+  if (step !== "merge" && !(step === "names" && readsScans)) return [];
+  return pages
+    .filter((page) => isUnreadScan(page) && !triedPages.includes(page.key))
+    .sort((one, other) => one.pageNumber - other.pageNumber);
 }
 
 /** Whether recognising this page could say what its file is about. */

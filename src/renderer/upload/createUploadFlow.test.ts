@@ -82,6 +82,17 @@ test.each([
   expect(flow.get().step).toBe(step);
 });
 
+test("the first pages of all scans are recognised before the second ones", async () => {
+  const { flow } = await startFlow(["/a.pdf", "/b.pdf"], {
+    "docs.previewMerge": ({ files: [{ path }] }: { files: [{ path: string }] }) =>
+      [1, 2, 3].map((pageNumber) => ({ kind: "pdf", path, pageNumber })),
+  });
+  const { awaitedPages } = await import("./createScanReader.ts");
+  flow.nameScans();
+  const awaited = awaitedPages(flow.get()).map(({ path, pageNumber }) => `${path} ${pageNumber}`);
+  expect(awaited).toEqual(["/a.pdf 1", "/b.pdf 1", "/a.pdf 2", "/b.pdf 2"]);
+});
+
 test("a merge that is closed leaves its last changes in the draft", async () => {
   const { flow, payloadsOf } = await startFlow(["/a.jpg", "/b.jpg"]);
   flow.mergeAll();

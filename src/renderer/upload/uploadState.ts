@@ -25,8 +25,8 @@ type Choice = PageList & {
   isRetry: boolean;
   /** The first pages of scans are recognised for the titles of their files. */
   readsScans: boolean;
-  /** The file with the page that is being recognised. */
-  recognising: string | null;
+  /** Keys of those that were recognised, or could not be. */
+  triedPages: string[];
   /** Of the document that all pages together become. */
   title: string;
   isTitleTyped: boolean;
@@ -54,7 +54,7 @@ export const NOTHING_CHOSEN: Choice = {
   pages: [],
   leftOut: [],
   readsScans: false,
-  recognising: null,
+  triedPages: [],
   title: "",
   isTitleTyped: false,
   isEdited: false,
