@@ -51,6 +51,10 @@ const payloads = (page: Page, name: string) =>
     name,
   );
 
+/** What the list has asked of the server. */
+const refreshes = async (page: Page) =>
+  (await payloads(page, "docs.list")).map(Object).filter(({ refresh }) => refresh);
+
 test("a notification is heard that is, or may be, about this document", async () => {
   const page = await openDocument();
   const push = (fields: object) =>
@@ -157,6 +161,8 @@ test.each([
   { place: "on the first page", knownIds: [21], orderIndex: 0, newestOnly: true },
   { place: "further back", knownIds: [22], orderIndex: 0, newestOnly: false },
   { place: "in a sorted list", knownIds: [21], orderIndex: 2, newestOnly: false },
+  // The server would tell nothing of the others, and they would look given up.
+  { place: "beside a search", knownIds: [21], orderIndex: 0, typed: "Указ", newestOnly: true },
 ])("a document in work $place has only the pages asked for that tell of it", async (given) => {
   const processing = {
     at: 1,
@@ -169,16 +175,32 @@ test.each([
     processing,
   });
   await page.getByLabel("Сортировка документов").selectOption({ index: given.orderIndex });
+  await page.getByPlaceholder("Поиск документов…").fill(given.typed ?? "");
   await page.getByText("1 в обработке").waitFor();
   await page.evaluate(() => {
     window.fakeDesktop.calls.length = 0;
     return window.fakeDesktop.emit("onChatEvent", { kind: "docs-updated", payload: { offline: false } });
   });
-  const ticks = async () =>
-    (await payloads(page, "docs.list")).filter((payload) => Object.hasOwn(Object(payload), "refresh"));
-  await expect
-    .poll(() => page.clock.runFor(1000).then(ticks))
-    .toMatchObject([{ newestOnly: given.newestOnly }]);
+  const ticks = async () => (await refreshes(page)).map(({ newestOnly, search }) => ({ newestOnly, search }));
+  await expect.poll(() => page.clock.runFor(1000).then(ticks)).toEqual([{ newestOnly: given.newestOnly }]);
+});
+
+test("a sorted list asks the server where a document belongs that was just uploaded", async () => {
+  const page = await openDocuments([DOCUMENT], { processing: {} });
+  await page.getByLabel("Сортировка документов").selectOption({ label: "По названию" });
+  await page.evaluate(() => {
+    Object.assign(window.fakeDesktop.answers, {
+      pickFiles: { data: [{ path: "/Акт.txt" }] },
+      "docs.suggestNames": { data: [{ name: "Акт.txt" }] },
+      "docs.previewMerge": { data: [] },
+      "docs.uploadFiles": { data: [{ name: "Акт.txt", ok: true, serverId: 22 }] },
+    });
+  });
+  await button(page, "Загрузить файлы").click();
+  await button(page, "Загрузить").waitFor();
+  const before = (await refreshes(page)).length;
+  await button(page, "Загрузить").click();
+  await expect.poll(async () => (await refreshes(page)).slice(before)).toMatchObject([{ sortBy: "title" }]);
 });
 
 test("an error over the list of documents stays until the list was read again", async () => {

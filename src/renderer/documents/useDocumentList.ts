@@ -38,12 +38,14 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
     [query, tagId],
   );
   const { data, answer, error, reload, readKeys } = useListInParts(readDocuments, "docs-updated");
+  // A search alone is answered from this computer. Of what it leaves out the server would tell nothing, and a document that
+  // it still works on would look as if it had failed.
+  const serverQuery = isByServer ? query : null;
   const server = useServerRefresh(
     ({ byUser, newestOnly }) =>
-      callForPart("docs.list", { ...query, refresh: true, userRefresh: byUser, newestOnly }, NO_ROWS),
+      callForPart("docs.list", { ...serverQuery, refresh: true, userRefresh: byUser, newestOnly }, NO_ROWS),
     "docs-updated",
-    // A search alone is answered from this computer.
-    isByServer ? query : null,
+    serverQuery,
   );
 
   // The same snapshot comes with every part of the list.
