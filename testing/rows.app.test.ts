@@ -109,10 +109,9 @@ test("rows are selected by box, Ctrl, Shift and the space key, and not opened", 
     const texts = await page.locator(".papers .list-row.selected").allTextContents();
     return texts.map((text) => Number(/id (\d+)/.exec(text)?.[1]));
   };
-  await row(199).getByRole("checkbox").click();
-  await row(196)
-    .getByRole("checkbox")
-    .click({ modifiers: ["Shift"] });
+  // A hand need not hit the box itself: from the edge to the words all is its place.
+  await row(199).click({ position: { x: 2, y: 2 } });
+  await row(196).click({ position: { x: 38, y: 38 }, modifiers: ["Shift"] });
   await row(197)
     .getByRole("button")
     .first()
