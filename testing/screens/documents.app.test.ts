@@ -61,6 +61,32 @@ test("documents are found, and selected ones are deleted, also when the server m
   expect(await page.getByText("Удалено 1 из 2").count()).toBe(0);
 });
 
+test("after Enter no suggestions come over the list", async () => {
+  const { log, switches } = running.service;
+  const field = page.getByPlaceholder("Поиск документов…");
+  const menu = page.locator(".document-search .menu");
+  switches.push({ match: "search=", delayMs: 500 });
+  /** Asks as the field does: when this answer has come, an earlier one has, too. */
+  const suggestions = () => page.evaluate(() => window.desktop.domain("docs.suggest", { query: "а" }));
+  const [title = ""] = await names();
+
+  await field.fill(title.slice(0, 12));
+  await field.press("Enter");
+  await expect.poll(() => rows().count()).toBe(1);
+  await suggestions();
+  expect(await menu.count()).toBe(0);
+
+  const before = log.length;
+  await field.press("Backspace");
+  await expect.poll(() => log.slice(before).some(({ path }) => path.includes("search="))).toBe(true);
+  await field.press("Enter");
+  await suggestions();
+  expect(await menu.count()).toBe(0);
+
+  await field.press("Backspace");
+  await menu.waitFor();
+});
+
 test("a document that a slow server refuses to delete says why to whoever has left the list and comes back", async () => {
   running.service.switches.push({ match: "DELETE", delayMs: 3000, status: 403, times: 1 });
   await button(/^Удалить документ/)

@@ -20,6 +20,8 @@ export function DocumentSearch({ value, onChange, processing, onOpenDocument }: 
   const ref = useRef<HTMLDivElement>(null);
   const [suggestItems, setSuggestItems] = useState<Answer<"docs.suggest">["items"]>([]);
   const newest = useRef(0);
+  /** The user has gone on to the list, which suggestions would cover. */
+  const [isEntered, setIsEntered] = useState(false);
 
   function close() {
     newest.current++;
@@ -28,6 +30,7 @@ export function DocumentSearch({ value, onChange, processing, onOpenDocument }: 
 
   const query = useSettled(value.trim(), 300);
   const suggest = useEffectEvent(async () => {
+    if (isEntered) return;
     const turn = ++newest.current;
     // Without suggestions the list itself still answers.
     const answer = await callDomain("docs.suggest", { query }).catch(() => null);
@@ -47,7 +50,13 @@ export function DocumentSearch({ value, onChange, processing, onOpenDocument }: 
           <SearchField
             placeholder="Поиск документов…"
             value={value}
+            onKeyDown={({ key }) => {
+              if (key !== "Enter") return;
+              setIsEntered(true);
+              close();
+            }}
             onChange={(text) => {
+              setIsEntered(false);
               onChange(text);
               if (!text.trim()) close();
             }}
