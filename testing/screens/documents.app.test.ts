@@ -136,3 +136,33 @@ test("a program does not look like a PDF, and the server keeps the title that it
   await button("Сохранить").click();
   await expect.poll(() => document).toMatchObject({ title, description: "Пришло по почте" });
 });
+
+test("the question before selected documents are deleted counts those that are hidden", async () => {
+  const file = { filename: "Смета.txt", type: "text/plain", bytes: Buffer.from("Смета") };
+  const add = (title: string, graph_error: string | null) =>
+    addDocument(running.group, { title, graph_indexed: true, graph_error }, file, null);
+  add("Смета склада", "Сбой");
+  add("Смета цеха", null);
+  add("Опись склада", "Сбой");
+  const gone = add("Опись цеха", null);
+  await button("Обновить список").click();
+  for (const name of ["Смета склада", "Смета цеха", "Опись склада", "Опись цеха"]) {
+    await page.getByRole("checkbox", { name: `Выбрать ${name}` }).check();
+  }
+  // As another window does it.
+  await page.evaluate(async (serverId) => {
+    const row = await window.desktop.domain("docs.findByServerId", { serverId });
+    await window.desktop.domain("docs.delete", row);
+  }, gone.id);
+  const ask = () => page.locator(".rows-head").getByRole("button", { name: "Удалить" }).click();
+  await ask();
+  await page.getByText("Выбрано 4 — удалим их безвозвратно.", { exact: true }).waitFor();
+  await button("Отмена").click();
+
+  await page.getByPlaceholder("Поиск документов…").fill("смета");
+  await page.keyboard.press("Enter");
+  await page.getByLabel("Фильтр по статусу обработки").selectOption("failed");
+  await expect.poll(() => rows().count()).toBe(1);
+  await ask();
+  await page.getByText("Из них скрыты поиском или фильтром: 2.").waitFor();
+});

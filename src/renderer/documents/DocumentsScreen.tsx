@@ -74,7 +74,8 @@ export function DocumentsScreen({
     keyOf: keyOfDocument,
     readKeys: list.readKeys,
   });
-  const actions = useDocumentActions({ group: activeGroup, ...selection, reload: list.reload, refresh });
+  const { countHidden, reload } = list;
+  const actions = useDocumentActions({ group: activeGroup, ...selection, countHidden, reload, refresh });
   const exporting = useExport(activeGroup);
   const importing = useImport(activeGroup);
   const hint = useFirstUploadHint();

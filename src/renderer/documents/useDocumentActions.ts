@@ -16,6 +16,8 @@ type Needs = {
   /** Local ids. */
   selected: ReadonlySet<number>;
   deselect: (ids: number[]) => void;
+  /** Tells how many of them search and filters hide. */
+  countHidden: (ids: ReadonlySet<number>) => Promise<number>;
   /** Reads the list again. */
   reload: () => Promise<void>;
   /** Has the server asked for it. */
@@ -25,7 +27,7 @@ type Needs = {
 export const NOT_ON_SERVER = "Выбранные документы ещё не загружены на сервер.";
 
 /** Deletes documents and stops the server's work on them, one or all selected, each time after a question. */
-export function useDocumentActions({ group, selected, deselect, reload, refresh }: Needs) {
+export function useDocumentActions({ group, selected, deselect, countHidden, reload, refresh }: Needs) {
   const removal = useQuestion();
   /** For what goes on only once at a time. */
   const work = useQuestion();
@@ -80,11 +82,14 @@ export function useDocumentActions({ group, selected, deselect, reload, refresh 
       });
     },
 
-    askToDeleteSelected() {
+    async askToDeleteSelected() {
       const ids = [...selected];
+      // Where the list can't be read, nothing can be deleted either.
+      const hiddenCount = await countHidden(selected).catch(() => 0);
+      const hidden = hiddenCount > 0 ? ` Из них скрыты поиском или фильтром: ${hiddenCount}.` : "";
       work.ask({
         title: "Удалить выбранные документы?",
-        text: `Выбрано ${ids.length} — удалим их безвозвратно.`,
+        text: `Выбрано ${ids.length} — удалим их безвозвратно.${hidden}`,
         async act() {
           await remove(ids, async () => {
             setMassNote(deletionSummary(ids.length, await callDomain("docs.deleteMany", { ids })));

@@ -82,6 +82,13 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
     isEmpty: isAll && isCurrent && data.rows.length === 0,
     /** Only the server knows which documents have a status, and their order; it has not told yet. */
     isServerAwaited: isByServer && isCurrent && answer?.serverFilter.ids === null,
+
+    /** How many of these documents the search and the filters hide. Those that somebody has deleted don't count. */
+    async countHidden(ids: ReadonlySet<number>) {
+      const all = callForPart("docs.list", {}, { ...NO_ROWS, withIds: true });
+      const [stored, shown] = [new Set((await all).ids), new Set(await readKeys())];
+      return ids.intersection(stored).difference(shown).size;
+    },
   };
 }
 
