@@ -155,3 +155,27 @@ test("a PDF loses a page and gets a photo, but one page always stays", async () 
   await page.getByText("Здесь то, что вы не успели сохранить").waitFor();
   expect(await page.getByLabel("Описание").inputValue()).toBe("Подписан обеими сторонами");
 }, 120_000);
+
+test("a hand that rests takes out one page after another, wherever the desk is scrolled to", async () => {
+  const bytes = makePdf(Array.from({ length: 23 }, () => [{ text: "Page", y: 700 }]));
+  const file = { filename: "Опись.pdf", type: "application/pdf", bytes };
+  addDocument(running.group, { title: "Опись архива" }, file, null);
+  await openDocuments();
+  await page.getByText("Опись архива").click();
+  await button("Изменить").click();
+  await button("Переставить или удалить страницы…").click();
+  const takeOut = async (index: number, count: number, { scrolledTo }: { scrolledTo: "start" | "end" }) => {
+    await page.mouse.move(0, 0);
+    const bin = button("Убрать").nth(index);
+    await bin.evaluate((element, block) => element.scrollIntoView({ block }), scrolledTo);
+    const { x = 0, y = 0 } = (await bin.boundingBox()) ?? {};
+    for (let press = 0; press < count; press++) await page.mouse.click(x + 10, y + 10);
+  };
+  await takeOut(16, 6, { scrolledTo: "start" });
+  await button("Собрать заново (17 стр.)").waitFor();
+  // Of these sheets only the commands are in sight.
+  await takeOut(6, 3, { scrolledTo: "start" });
+  await button("Собрать заново (14 стр.)").waitFor();
+  await takeOut(1, 12, { scrolledTo: "end" });
+  await button("Собрать заново (2 стр.)").waitFor();
+}, 60_000);

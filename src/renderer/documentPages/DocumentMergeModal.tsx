@@ -41,6 +41,14 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
   const [viewed, setViewed] = useState<number | null>(null);
   const desk = useRef<HTMLDivElement>(null);
   const { thumbs, failures } = useThumbnails(pages, pictures);
+  const sizing = useModalSizing(LEAST_SIZE, "docs-merge-modal-size-v1");
+
+  function removePage(index: number) {
+    const sheets = desk.current;
+    // Scrolled down, a shorter desk would slide under the hand. It keeps its length until that has gone.
+    if (sheets?.closest(".modal-body")?.scrollTop) sheets.style.minHeight = `${sheets.offsetHeight}px`;
+    onRemove(index);
+  }
 
   function closeViewer() {
     // Back to the sheet that was shown last, which need not be the one it began with.
@@ -52,8 +60,9 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
     <ModalFrame
       title={props.headerTitle}
       width={860}
+      grows={!sizing.style}
       drag={useModalDrag()}
-      sizing={useModalSizing(LEAST_SIZE, "docs-merge-modal-size-v1")}
+      sizing={sizing}
       closeOnEscape={false}
       closeOnBackdrop={false}
       busy={busy}
@@ -87,7 +96,13 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
           </ul>
         </div>
       )}
-      <div ref={desk}>
+      <div
+        ref={desk}
+        className="pages-desk"
+        onPointerLeave={({ currentTarget }) => {
+          currentTarget.style.minHeight = "";
+        }}
+      >
         <PageSheets
           sheets={pages.map(({ key, path, kind, name, rotation = 0 }) => ({
             key,
@@ -100,7 +115,7 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
           disabled={busy}
           onMove={onReorder}
           onTurn={onRotate}
-          onRemove={onRemove}
+          onRemove={removePage}
           onOpen={setViewed}
         >
           <AddSheets busy={addingFiles} disabled={busy} onClick={props.onAddFiles}>

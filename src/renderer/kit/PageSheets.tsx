@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, type ReactNode, useState } from "react";
+import { type DragEvent, type MouseEvent, memo, type ReactNode, useState } from "react";
 import { flushSync } from "react-dom";
 import { AT_WORK } from "./controls/atWork.ts";
 import { Badge } from "./controls/Badge.tsx";
@@ -40,8 +40,31 @@ export function PageSheets({ sheets, disabled = false, children, ...actions }: P
   const [lifted, setLifted] = useState<number | null>(null);
   const [target, setTarget] = useState<number | null>(null);
 
+  const takesAt = (index: number) => ({
+    onDragOver(event: DragEvent) {
+      // Files and texts from elsewhere can't be put between the sheets.
+      if (lifted === null) return;
+      event.preventDefault();
+      event.stopPropagation();
+      setTarget(index);
+    },
+    onDrop(event: DragEvent) {
+      if (lifted === null) return;
+      event.preventDefault();
+      event.stopPropagation();
+      if (lifted !== index) actions.onMove(lifted, index);
+    },
+  });
+
   return (
-    <ol className="page-sheets">
+    // What is put beside the sheets lands behind the last.
+    <ol
+      className="page-sheets"
+      {...takesAt(sheets.length - 1)}
+      onDragLeave={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget as Node | null)) setTarget(null);
+      }}
+    >
       {sheets.map(({ key, ...look }, index) => (
         <li
           key={key}
@@ -52,16 +75,7 @@ export function PageSheets({ sheets, disabled = false, children, ...actions }: P
             // The hand takes a picture of the sheet as it is now, so it may pale only after that.
             setTimeout(() => setLifted(index));
           }}
-          onDragOver={(event) => {
-            // Files and texts from elsewhere can't be put between the sheets.
-            if (lifted === null) return;
-            event.preventDefault();
-            setTarget(index);
-          }}
-          onDrop={(event) => {
-            event.preventDefault();
-            if (lifted !== null && lifted !== index) actions.onMove(lifted, index);
-          }}
+          {...takesAt(index)}
           onDragEnd={() => {
             setLifted(null);
             setTarget(null);
@@ -108,8 +122,8 @@ const SheetContent = memo((props: ContentProps) => {
     if (detail > 1) return;
     const sheets = currentTarget.closest("ol");
     flushSync(() => onRemove(index));
-    // It has the place of the one that took the focus along.
-    sheets?.children[index]?.querySelector("button")?.focus();
+    // It has the place of the one that took the focus along, and stays under the hand.
+    sheets?.children[index]?.querySelector("button")?.focus({ preventScroll: true });
   }
 
   return (
