@@ -125,6 +125,7 @@ export function ChatScreen(props: Props) {
     if (!isHeard && isShown) say(<AnswerText text={message.content} />);
   }
 
+  const [askedCount, setAskedCount] = useState(0);
   function send() {
     const question = text.trim();
     if (edited) return saveEdit(edited);
@@ -134,6 +135,7 @@ export function ChatScreen(props: Props) {
     }
     dispatch({ kind: "asked", payload: {} });
     input.setText("");
+    setAskedCount(askedCount + 1);
     asking.ask(question);
   }
 
@@ -263,6 +265,8 @@ export function ChatScreen(props: Props) {
           }}
           tools={
             <Dictation
+              // Until the answer begins, the rest of what was said would still get into the next question.
+              key={askedCount}
               text={text}
               onText={input.setText}
               disabled={isForeign || isStreaming || edited !== null}

@@ -60,7 +60,15 @@ export function Composer({
   return (
     <div className="composer">
       {above}
-      <div className="composer-question">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: by keys the focus stays on what they use */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
+      <div
+        className="composer-question"
+        onClick={({ detail }) => {
+          // Whoever has dictated a question sends it with Enter, which would press the microphone again.
+          if (detail > 0) field.current?.focus();
+        }}
+      >
         <textarea
           ref={field}
           style={{ minHeight: `calc(${rows * 1.5}em + 12px)`, maxHeight }}

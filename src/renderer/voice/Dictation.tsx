@@ -19,7 +19,8 @@ const HINT_MS = 4000;
 
 /** The microphone of a field, with how it fares beside it. Goes into the `tools` of a `Composer`. */
 export function Dictation(props: Props) {
-  return HEARS_SPEECH && <DictationTools {...props} />;
+  // Another key ends a dictation: what is still being made out, or said to somebody else, would begin the next question.
+  return HEARS_SPEECH && <DictationTools key={String(props.disabled)} {...props} />;
 }
 
 function DictationTools({ text, onText, disabled }: Props) {
@@ -30,10 +31,6 @@ function DictationTools({ text, onText, disabled }: Props) {
   useEffect(() => {
     if (seconds >= LIMIT_S) button.current?.stopAndTranscribe();
   }, [seconds]);
-  // What is said from now on, to somebody else perhaps, would become part of the next question.
-  useEffect(() => {
-    if (disabled) button.current?.stopAndTranscribe();
-  }, [disabled]);
 
   const dictated = useRef(new DictatedText(text));
   const written = useRef(text);
