@@ -60,3 +60,23 @@ test("Enter sends what was dictated, and the next question begins without its la
   await hear(page, { kind: "stt-final", payload: { text: "сколько дней отпуска осталось" } });
   expect(await field.inputValue()).toBe("");
 });
+
+test("while one dictates, a correction stays where it is made, and so does the button that ends it", async () => {
+  const page = await openAssistant();
+  const field = page.getByPlaceholder("Спросите о документах");
+  const place = async () => (await microphone(page).boundingBox())?.y;
+  await beginDictation(page);
+  const before = await place();
+  await understand(page, "сколько дней");
+  await field.press("Home");
+  await page.keyboard.type("Анна, ");
+  await understand(page, "сколько дней отпуска");
+  await page.keyboard.type("скажи, ");
+  expect(await field.inputValue()).toBe("Анна, скажи, сколько дней отпуска");
+
+  await field.press("End");
+  await understand(page, `сколько дней отпуска${" осталось".repeat(30)}`);
+  await page.keyboard.type("?");
+  expect(await field.inputValue()).toMatch(/осталось\?$/);
+  expect(await place()).toBe(before);
+});

@@ -267,6 +267,7 @@ export function ChatScreen(props: Props) {
             <Dictation
               // Until the answer begins, the rest of what was said would still get into the next question.
               key={askedCount}
+              field={field}
               text={text}
               onText={input.setText}
               disabled={isForeign || isStreaming || edited !== null}

@@ -88,7 +88,7 @@ export function DialogsHero({ group, onOpen, onPin }: Props) {
         onSend={() => {
           if (text.trim()) submit();
         }}
-        tools={<Dictation text={text} onText={write} disabled={isBusy} />}
+        tools={<Dictation field={field} text={text} onText={write} disabled={isBusy} />}
         below={
           <ChatControlsPanel
             options={options}

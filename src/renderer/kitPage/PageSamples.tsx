@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { Block } from "../kit/Block.tsx";
 import { CommandColumn } from "../kit/CommandColumn.tsx";
 import { Composer, ComposerLine, ComposerMore } from "../kit/Composer.tsx";
@@ -127,14 +127,16 @@ const ANSWER = "Приёмка по договору № 118 занимает т
 export function Composers() {
   const [text, setText] = useState("");
   const [mode, setMode] = useState<"auto" | "manual">("manual");
+  const field = useRef<HTMLTextAreaElement>(null);
   return (
     <Sample title="Вопрос">
       <Composer
+        fieldRef={field}
         text={text}
         onText={setText}
         placeholder="Вопрос…"
         onSend={() => setText("")}
-        tools={<Dictation text={text} onText={setText} />}
+        tools={<Dictation field={field} text={text} onText={setText} />}
         above={
           <>
             <ComposerLine>

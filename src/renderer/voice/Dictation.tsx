@@ -1,4 +1,5 @@
-import { type ComponentRef, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type ComponentRef, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { VoiceChip } from "../kit/controls/VoiceChip.tsx";
 import { useTimedState } from "../kit/hooks/useTimedState.ts";
 import { DictatedText } from "./DictatedText.ts";
@@ -7,7 +8,8 @@ import type { VoiceState } from "./Recording.ts";
 import { VoiceInputButton } from "./VoiceInputButton.tsx";
 
 type Props = {
-  /** Of the field that people dictate into. */
+  /** People dictate into it. */
+  field: RefObject<HTMLTextAreaElement | null>;
   text: string;
   onText: (text: string) => void;
   /** The field takes no dictation now: the answer to what was dictated has begun, for one. */
@@ -23,7 +25,7 @@ export function Dictation(props: Props) {
   return HEARS_SPEECH && <DictationTools key={String(props.disabled)} {...props} />;
 }
 
-function DictationTools({ text, onText, disabled }: Props) {
+function DictationTools({ field, text, onText, disabled }: Props) {
   const [state, setState] = useState<VoiceState>("idle");
   const [hint, setHint] = useTimedState<string | null>(null, HINT_MS);
   const button = useRef<ComponentRef<typeof VoiceInputButton>>(null);
@@ -41,8 +43,12 @@ function DictationTools({ text, onText, disabled }: Props) {
   }, [text]);
 
   function write(spoken: string) {
-    written.current = dictated.current.write(spoken);
-    onText(written.current);
+    const { value = "", selectionStart = 0, selectionEnd = 0 } = field.current ?? {};
+    const next = dictated.current.write(spoken);
+    written.current = next;
+    flushSync(() => onText(next));
+    // The cursor goes along with the words, but for one that is correcting something before them.
+    if (selectionStart < value.length) field.current?.setSelectionRange(selectionStart, selectionEnd);
   }
 
   return (
