@@ -19,7 +19,7 @@ beforeEach(async ({ task }) => {
   const { service, group } = running;
   service.switches.length = 0;
   const anna = group.users.find(({ email }) => email === "anna@example.org");
-  dialog = addDialog(group, { user_id: anna?.id ?? 0, title: `Договоры ${task.id}` });
+  dialog = addDialog(group, { user_id: anna?.id ?? 0, title: `Договоры ${task.id} за год` });
   addMessage(group, dialog, { role: "user", content: "Когда истекает договор № 118?" });
   addMessage(group, dialog, { role: "assistant", content: "В конце марта." });
   await page.reload();
@@ -207,6 +207,18 @@ test("a changed question gives back what was being written, which is still there
   expect(await field().inputValue()).toBe("Черновик вопроса");
 });
 
+test("a click on a dialog leads the cursor into its question, and a key leaves it in the list", async () => {
+  const row = button(new RegExp(`^${dialog.title}`));
+  await page.keyboard.type("А по цене");
+  await row.click();
+  await page.keyboard.type("?");
+  expect(await field().inputValue()).toBe("А по цене?");
+  await row.press("Enter");
+  await page.keyboard.type("!");
+  await row.and(page.locator(":focus")).waitFor();
+  expect(await field().inputValue()).toBe("А по цене?");
+});
+
 test("an open dialog shows what was written and changed in it on another computer", async () => {
   const { group } = running;
   const tell = (command: string, payload: object) =>
@@ -275,6 +287,8 @@ test("a long dialog shows its beginning at once, the rest as somebody scrolls th
   await expect.poll(scrollOn, { timeout: 20_000 }).toContain("Что нового за день 40?");
   await button("Вниз").click();
   await expect.poll(inSight).toContain("Что нового за день 200?");
+  await page.keyboard.type("А завтра?");
+  expect(await field().inputValue()).toBe("А завтра?");
 });
 
 test("who may read a dialog changes in the list; a deleted one leaves the list and the screen", async () => {

@@ -49,6 +49,8 @@ import "./ChatScreen.css";
 type Props = {
   /** The local id. Another dialog is another screen. */
   dialogId: number;
+  /** When the pointer picked it in a list, for the last time. Whoever does that writes next; by keys one may walk on. */
+  clickedAt?: number;
   groupShort: string | undefined;
   /** Has just created the dialog, and is sent at once. */
   firstQuestion?: string;
@@ -72,7 +74,7 @@ type Cover = "share" | "fragments" | { traceId: string };
 
 /** One dialog with the assistant. */
 export function ChatScreen(props: Props) {
-  const { dialogId, groupShort, firstQuestion, prefillSettings = DEFAULT_CHAT_OPTIONS } = props;
+  const { dialogId, clickedAt, groupShort, firstQuestion, prefillSettings = DEFAULT_CHAT_OPTIONS } = props;
   const [options, setOptions] = useState(prefillSettings);
   const input = useQuestionText(props);
   const { text, edited } = input;
@@ -166,6 +168,9 @@ export function ChatScreen(props: Props) {
 
   useTabReports(dialog?.server_id, dialog?.title);
   const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => {
+    if (clickedAt) field.current?.focus();
+  }, [clickedAt]);
   const stopButton = useRef<HTMLButtonElement>(null);
   const column = useColumnWidth(groupShort);
   const columnWidth = column.width ?? COLUMN_WIDTHS.usual;
@@ -220,6 +225,7 @@ export function ChatScreen(props: Props) {
           authorName={isForeign ? null : authorName}
           canEdit={!isForeign && !isStreaming && !edited}
           actions={actions}
+          field={field}
         />
       ) : (
         <div className="messages">

@@ -17,7 +17,7 @@ type Props = {
   openId: number | undefined;
   /** Whose access is being changed. */
   menuId: number | undefined;
-  onOpen: (dialog: DialogRow) => void;
+  onOpen: (dialog: DialogRow, event: MouseEvent) => void;
   openViewTab?: OpenViewTab;
   onChangeAccess: (dialog: DialogRow, event: MouseEvent) => void;
   onDelete: (dialog: DialogRow) => void;
@@ -42,7 +42,7 @@ export function DialogsList({ dialogs, userId, openId, menuId, openViewTab, ...p
         opener={(dialog) => ({
           "aria-current": dialog.id === openId,
           ...attach(
-            () => props.onOpen(dialog),
+            () => {},
             openViewTab &&
               ((options) =>
                 openViewTab(
@@ -50,6 +50,8 @@ export function DialogsList({ dialogs, userId, openId, menuId, openViewTab, ...p
                   { title: titleOfDialog(dialog), ...options },
                 )),
           ),
+          // Not given to `attach`, which tells nobody how it was clicked.
+          onClick: (event) => props.onOpen(dialog, event),
         })}
         end={(dialog) => (
           <>

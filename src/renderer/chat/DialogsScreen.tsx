@@ -39,6 +39,7 @@ type Props = SectionLinksProps & {
 
 type OpenedDialog = {
   id: number;
+  clickedAt?: number;
   firstQuestion?: string;
   prefillQuery?: string;
   prefillDraft?: string;
@@ -93,11 +94,11 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
   }
 
   /** Asks where to go when another window shows the dialog. */
-  async function openOnce({ id }: DialogRow) {
+  async function openOnce({ id }: DialogRow, clickedAt?: number) {
     const found = await findOpenEntity("dialog", String(id)).catch(() => null);
     const other = found?.items[0];
-    if (other) setElsewhere({ ...other, dialog: { id } });
-    else setOpened({ id });
+    if (other) setElsewhere({ ...other, dialog: { id, clickedAt } });
+    else setOpened({ id, clickedAt });
   }
 
   function forget({ id }: DialogRow) {
@@ -166,6 +167,7 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
           <ChatScreen
             key={opened.id}
             dialogId={opened.id}
+            clickedAt={opened.clickedAt}
             groupShort={groupShort}
             firstQuestion={opened.firstQuestion}
             prefillQuery={opened.prefillQuery}

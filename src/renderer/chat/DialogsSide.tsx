@@ -32,7 +32,8 @@ type Props = {
   /** Stands first while nothing is searched for. */
   pinnedId: number | undefined;
   openViewTab?: OpenViewTab;
-  onOpen: (dialog: DialogRow) => void;
+  /** `clickedAt` is when the pointer has picked a dialog in which the user can write. */
+  onOpen: (dialog: DialogRow, clickedAt?: number) => void;
   onDeleted: (dialog: DialogRow) => void;
   onOpenSettings: () => void;
   onHide: () => void;
@@ -137,7 +138,10 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
           userId={userId}
           openId={openedId}
           menuId={menu?.dialog.id}
-          onOpen={props.onOpen}
+          onOpen={(dialog: DialogRow, { detail, timeStamp }: MouseEvent) => {
+            const leadsOn = detail > 0 && dialogOwnership(dialog, userId) !== false;
+            props.onOpen(dialog, leadsOn ? timeStamp : undefined);
+          }}
           openViewTab={openViewTab}
           onChangeAccess={(dialog: DialogRow, { clientX: x, clientY: y }: MouseEvent) =>
             setMenu({ dialog, x, y })

@@ -1,4 +1,4 @@
-import { memo, useSyncExternalStore } from "react";
+import { memo, type RefObject, useSyncExternalStore } from "react";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { ChatMessageBubble, type MessageActions } from "./ChatMessageBubble.tsx";
 import type { ShownMessage } from "./dialogState.ts";
@@ -15,10 +15,12 @@ type Props = {
   authorName: string | null;
   canEdit: boolean;
   actions: MessageActions;
+  /** Of the next question. */
+  field: RefObject<HTMLTextAreaElement | null>;
 };
 
 export const MessageList = memo((props: Props) => {
-  const { messages, earlierCount, answer, isStreaming, authorName, canEdit, actions } = props;
+  const { messages, earlierCount, answer, isStreaming, authorName, canEdit, actions, field } = props;
   const grown = useSyncExternalStore(answer.subscribe, answer.get);
   const isGrowing = isStreaming && grown !== "";
   const known = isGrowing ? [...messages, { role: "assistant" as const, content: grown }] : messages;
@@ -51,7 +53,16 @@ export const MessageList = memo((props: Props) => {
       <div className="messages-ways" onWheel={({ deltaY }) => place.list.current?.scrollBy(0, deltaY)}>
         {place.isFarFromStart && <IconButton icon="arrowUp" label="Наверх" onClick={place.scrollToStart} />}
         {place.isFarFromEnd && (
-          <IconButton icon="arrowDown" label="Вниз" title="В самый низ" onClick={place.scrollToEnd} />
+          <IconButton
+            icon="arrowDown"
+            label="Вниз"
+            title="В самый низ"
+            onClick={() => {
+              place.scrollToEnd();
+              // The button goes, and the focus with it.
+              field.current?.focus();
+            }}
+          />
         )}
       </div>
     </div>
