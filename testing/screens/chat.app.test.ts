@@ -370,7 +370,8 @@ test("a question goes without a tag that the server does not know, which is told
   await page.evaluate(() => window.desktop.domain("tags.save", { name: "Рекламации" }));
   await page.getByText("Вручную").click();
   await page.getByRole("textbox", { name: "Поиск тегов" }).fill("Реклам");
-  await button("Рекламации").click();
+  await page.keyboard.press("Enter");
+  await button("Убрать Рекламации").waitFor();
   group.scripts.push(async (job) => {
     job.send({ type: "content", text: `Тегов: ${String(job.request.tag_ids).length}` });
     await job.wait(60_000);

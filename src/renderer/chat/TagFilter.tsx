@@ -11,6 +11,8 @@ type Props = Pick<ChatOptions, "selectedTags" | "tagMatchMode"> & {
   onChange: (change: Partial<ChatOptions>) => void;
 };
 
+type Tag = ChatOptions["selectedTags"][number];
+
 /** The answer comes only from documents with these tags. */
 export function TagFilter({ selectedTags, tagMatchMode, onChange }: Props) {
   const field = useRef<HTMLInputElement>(null);
@@ -20,8 +22,15 @@ export function TagFilter({ selectedTags, tagMatchMode, onChange }: Props) {
   const search = useCallback(async () => (query ? callDomain("chat.searchTags", { query }) : []), [query]);
   const { data: found = [] } = useLiveData(search);
 
-  const isSelected = (id: number) => selectedTags.some((tag) => tag.id === id);
-  const offered = isOpen ? found.filter(({ id }) => !isSelected(id)) : [];
+  const isFree = ({ id }: Tag) => !selectedTags.some((tag) => tag.id === id);
+  const offered = isOpen ? found.filter(isFree) : [];
+
+  function choose(tag: Tag) {
+    onChange({ selectedTags: [...selectedTags, tag] });
+    setText("");
+    setIsOpen(false);
+    field.current?.focus();
+  }
 
   return (
     <>
@@ -37,20 +46,17 @@ export function TagFilter({ selectedTags, tagMatchMode, onChange }: Props) {
               setText(event.target.value);
               setIsOpen(true);
             }}
+            onKeyDown={async ({ key }) => {
+              if (key !== "Enter" || !isOpen) return;
+              // What is offered may still be for fewer letters.
+              const first = (await search()).find(isFree);
+              if (first) choose(first);
+            }}
           />
         }
       >
         {offered.map((tag) => (
-          <button
-            key={tag.id}
-            type="button"
-            onClick={() => {
-              onChange({ selectedTags: [...selectedTags, tag] });
-              setText("");
-              setIsOpen(false);
-              field.current?.focus();
-            }}
-          >
+          <button key={tag.id} type="button" onClick={() => choose(tag)}>
             <span className="ellipsis">{tag.name}</span>
           </button>
         ))}
