@@ -57,6 +57,19 @@ test("a dialog keeps the focus, closes on Escape and gives the focus back", asyn
   expect(await opener.evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
+test("Ctrl+A takes the text of the dialog on top, and nothing behind it", async () => {
+  const page = await openKit("open=busy");
+  const selected = () => page.evaluate(() => getSelection()?.toString());
+  // Beside the box the focus is lost to the page behind.
+  for (const prepare of [() => page.keyboard.press("Tab"), () => page.mouse.click(5, 400)]) {
+    await prepare();
+    await page.keyboard.press("Control+a");
+    expect(await selected()).toMatch(
+      /^Удалить копию\?\s+Копия от 24\.12\.2026, 16:05 будет удалена безвозвратно\.\s*$/,
+    );
+  }
+});
+
 test("a question takes a very long Russian paragraph at once", async () => {
   const page = await openKit("");
   const paragraph = "Очень важный текст, пункт 1. ".repeat(10_000);

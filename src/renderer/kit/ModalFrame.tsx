@@ -3,6 +3,7 @@ import { createPortal } from "react-dom";
 import { IconButton } from "./controls/IconButton.tsx";
 import { SentFields } from "./controls/SentFields.tsx";
 import { useDialogLayer } from "./DialogLayer.tsx";
+import { topModal } from "./isFormOpen.ts";
 import { type ModalDrag, modalDragStyle } from "./useModalDrag.ts";
 import type { ModalEdge, ModalSizing } from "./useModalSizing.ts";
 import { useWindowKey } from "./useWindowKey.ts";
@@ -120,6 +121,14 @@ export function ModalFrame({
     lost?.focus();
   });
 
+  // The browser would select all that lies behind, too.
+  useWindowKey("KeyA", (event) => {
+    const isMeant = (event.ctrlKey || event.metaKey) && !event.defaultPrevented && !isTextField(event.target);
+    if (!isMeant || !boxRef.current || topModal() !== boxRef.current) return;
+    event.preventDefault();
+    getSelection()?.selectAllChildren(boxRef.current);
+  });
+
   const content = (
     <>
       <div className="modal-body">
@@ -224,6 +233,9 @@ function isWrittenIn(field: EventTarget): field is HTMLInputElement | HTMLTextAr
   if (isTextArea(field)) return true;
   return field instanceof HTMLInputElement && !["search", "checkbox", "radio"].includes(field.type);
 }
+
+const isTextField = (target: EventTarget | null) =>
+  target instanceof Element && target.matches("textarea, input:not([type=checkbox], [type=radio])");
 
 const isTextArea = (field: EventTarget) => field instanceof HTMLTextAreaElement;
 

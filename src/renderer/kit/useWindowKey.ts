@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent } from "react";
 
-/** Calls back on every press of the key anywhere in the window. */
+/** Calls back on every press of the key anywhere in the window. "KeyA" means its place, whatever the layout. */
 export function useWindowKey(key: string, onPress: (event: KeyboardEvent) => void) {
   const press = useEffectEvent(onPress);
   useEffect(() => {
     const listen = (event: KeyboardEvent) => {
-      if (event.key === key) press(event);
+      if (event.key === key || event.code === key) press(event);
     };
     window.addEventListener("keydown", listen);
     return () => window.removeEventListener("keydown", listen);
