@@ -199,6 +199,7 @@ test("a changed question gives back what was being written, which is still there
   await edited.press("Enter");
   await page.getByText("изменено").waitFor();
   expect(dialog.messages[0]?.content).toBe("Когда истекает договор № 121?");
+  for (let step = 0; step < 3; step += 1) await page.keyboard.press("Control+z");
   expect(await field().inputValue()).toBe("Черновик вопроса");
 
   await page.reload();

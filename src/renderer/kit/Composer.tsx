@@ -51,12 +51,13 @@ export function Composer({
 }: Props) {
   const ownRef = useRef<HTMLTextAreaElement>(null);
   const field = fieldRef ?? ownRef;
-  useFocusKept(field, locked);
+  useFocusKept(field, `${placeholder} ${locked}`);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has another field
   useEffect(() => {
     // People go on writing behind what already stands there; by itself the cursor would be before it.
     const end = field.current?.value.length ?? 0;
     field.current?.setSelectionRange(end, end);
-  }, [field]);
+  }, [field, placeholder]);
   return (
     <div className="composer">
       {above}
@@ -70,6 +71,8 @@ export function Composer({
         }}
       >
         <textarea
+          // Ctrl+Z in the same field would bring back what stood there before.
+          key={placeholder}
           ref={field}
           style={{ minHeight: `calc(${rows * 1.5}em + 12px)`, maxHeight }}
           aria-label={placeholder}
@@ -106,16 +109,19 @@ export function Composer({
   );
 }
 
-/** The buttons that send and stop lose the focus when they have done so. Then it goes to the field. */
-function useFocusKept(field: RefObject<HTMLTextAreaElement | null>, isLocked: boolean) {
+/**
+ * The buttons that send and stop lose the focus when they have done so, and a field does when another takes its place.
+ * Then it goes to the field.
+ */
+function useFocusKept(field: RefObject<HTMLTextAreaElement | null>, state: string) {
   const isShown = useContext(TabShown);
-  const wasLocked = useRef(isLocked);
+  const stateBefore = useRef(state);
   useEffect(() => {
-    const hasChanged = wasLocked.current !== isLocked;
-    wasLocked.current = isLocked;
+    const hasChanged = stateBefore.current !== state;
+    stateBefore.current = state;
     const isLost = document.activeElement?.matches("body, :disabled");
     if (hasChanged && isShown && isLost) field.current?.focus();
-  }, [field, isLocked, isShown]);
+  }, [field, state, isShown]);
 }
 
 /** Options side by side; `apart` when each is a word with a field of its own. */
