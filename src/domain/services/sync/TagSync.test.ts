@@ -239,6 +239,26 @@ test("a tag that was made on both sides is one, with the links and the words of 
   expect(await tags.getById(ownIds[1] ?? 0)).toMatchObject({ server_id: unknown.id, description: "Мои" });
 });
 
+test("a tag that is made again while the deletion of the old one waits takes its place on the server", async () => {
+  const { group, tags, tagSync, service, find } = await startPulled();
+  const [parent, old] = group.tags;
+  if (!parent || !old) throw new Error("The sample groups have changed");
+  group.clockAheadMs = HOUR_MS;
+  await tags.softDelete((await find(old.name)).id);
+  const { id } = await tags.create({ name: old.name });
+  await tags.addParent(id, (await find(parent.name)).id);
+  service.switches.push({ match: "DELETE", times: 1, status: 500 });
+  await tagSync.push();
+  expect(group.tags).toContain(old);
+
+  for (const run of [tagSync.pull, tagSync.push, tagSync.pull]) await run();
+  const [made, ...others] = group.tags.filter(({ name }) => name === old.name);
+  expect(others).toEqual([]);
+  expect(made).not.toBe(old);
+  expect(tagsOf(group, "tags", made?.id ?? 0)).toEqual([parent]);
+  expect(await tags.getById(id)).toMatchObject({ server_id: made?.id, sync_state: "synced" });
+});
+
 test.each([
   { status: 400, detail: "Tag ALREADY EXISTS" },
   { status: 422, detail: "Too long" },

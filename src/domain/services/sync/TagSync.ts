@@ -43,12 +43,13 @@ export function createTagSync({ tags, client, ...needs }: Needs) {
     }
   }
 
-  /** Null when the server has no tag of exactly this name. */
+  /** Null when the server has no tag of exactly this name that stays. */
   async function tryResolveByName({ id, name, description, updated_at }: TagRow) {
     try {
       const { items } = await client.getTags({ search: name, page: 1, limit: 50 });
       const found = items.find((item) => item.name === name);
-      if (!found) return null;
+      // Deleted here, it is about to go from there as well, and would take with it whatever is joined to it.
+      if (!found || (await tags.findVersion(found))?.sync_state === "pending_delete") return null;
       // Nothing written is not a wish to clear what others have written.
       const isOurs = description && compareByUpdatedAt({ updated_at }, found) === "local";
       const existing = isOurs ? await client.updateTag(found.id, { description }) : found;
