@@ -45,14 +45,14 @@ test.each([
   expect(ensureUniqueFilename(name, new Set(taken))).toBe(free);
 });
 
-test("no name is too long for a disk, and none ends in half a character", () => {
+test("no name is too long for a disk with the lock of an office program, and none ends in half a character", () => {
   const long = sanitizeDocumentFilename("я".repeat(200), "pdf");
-  expect(long).toBe(`${"я".repeat(125)}.pdf`);
-  expect(sanitizeDocumentFilename("😀".repeat(100), "pdf")).toBe(`${"😀".repeat(62)}.pdf`);
+  expect(long).toBe(`${"я".repeat(121)}.pdf`);
+  expect(sanitizeDocumentFilename("😀".repeat(100), "pdf")).toBe(`${"😀".repeat(60)}.pdf`);
   for (const name of [long, `1. ${"я".repeat(126)}`, sanitizeFilenameWithExt("я".repeat(200))]) {
     const numbered = ensureUniqueFilename(name, new Set([name]));
     expect(numbered).toContain(" (2)");
-    expect(utf8ByteLength(numbered)).toBeLessThanOrEqual(255);
+    expect(utf8ByteLength(`.~lock.${numbered}#`)).toBeLessThanOrEqual(255);
   }
 });
 

@@ -1,8 +1,11 @@
 import { extForFormat, stripDocumentExtTail } from "./documentFormat.ts";
 import { withoutMarksAndGaps } from "./withoutMarksAndGaps.ts";
 
-/** What the file systems of today take. */
-const MAX_NAME_BYTES = 255;
+/**
+ * File systems take 255. An office program locks a document by a file beside it, whose name is longer by 8, and opens it for
+ * reading only where that has no room.
+ */
+const MAX_NAME_BYTES = 255 - 8;
 
 /** Windows opens a device under these names, whatever the extension. */
 const RESERVED_NAMES = /^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
