@@ -71,8 +71,8 @@ export type ChatEvents = {
    * and it can be asked again.
    */
   error: AnswerEvent & { message: string; soft?: boolean; passes?: true; question?: string };
-  /** Without `dialogId` there was nothing to stop. */
-  stopped: Partial<AnswerEvent> & { partialText: string; userCancelled: true };
+  /** Without `dialogId` there was nothing to stop. What was written so far has its local id, unless it could not be stored. */
+  stopped: Partial<AnswerEvent> & { id?: number | null; partialText: string; userCancelled: true };
   /** The server has messages that are not here yet. */
   "messages-changed": AnswerEvent;
   "orphan-deleted": AnswerEvent & { dialogServerId: ServerId; serverId: ServerId };

@@ -17,7 +17,7 @@ const answer = {
 } as const;
 
 const opened: DialogChange = { kind: "opened", payload: { dialog: null, messages: [] } };
-const askedAs = (id: number, formerId: number | null = null): DialogChange => ({
+const askedAs = (id: number | null, formerId: number | null = null): DialogChange => ({
   kind: "user-message",
   payload: { ...about, id, formerId, content: "Какие риски?" },
 });
@@ -111,4 +111,33 @@ test("why the server's messages are missing is told to whoever waits for them, a
   for (const change of [begun, tried, opened]) {
     expect(after(unread(true), change).failure).toBeUndefined();
   }
+});
+
+test("what could not be stored stays on the screen with the reason, until it comes from the server", () => {
+  const row = (id: number, role: MessageRow["role"], content: string) =>
+    ({ id, role, content }) as MessageRow;
+  const list = (messages: MessageRow[], failure?: string): DialogChange => ({
+    kind: "opened",
+    payload: { dialog: null, messages, failure },
+  });
+  const before = [row(1, "user", "Кто поставщик?"), row(2, "assistant", "«Фанерный причал»")];
+  const done: DialogChange = { kind: "done", payload: { ...about, message: { ...answer, content: "Брак" } } };
+  const unstored = [list(before), askedAs(null), begun, done];
+  const full = after(...unstored, list(before, "Нет места"));
+  expect(textsOf(full)).toEqual([...before.map(({ content }) => content), "Какие риски?", "Брак"]);
+  expect(full.failure).toBe("Нет места");
+
+  // The server may store an answer a moment after it has sent its end.
+  const question = row(3, "user", "Какие риски?");
+  const late = changeDialog(full, list([...before, question]));
+  expect(textsOf(late)).toEqual(textsOf(full));
+  const whole = [...before, question, row(4, "assistant", "Брак.")];
+  const freed = changeDialog(late, list(whole));
+  expect(freed).toMatchObject({ messages: whole, failure: undefined });
+
+  const stopped: DialogChange = {
+    kind: "stopped",
+    payload: { ...about, id: 4, partialText: "Бра", userCancelled: true },
+  };
+  expect(after(list(whole), stopped, list(whole)).messages).toEqual(whole);
 });

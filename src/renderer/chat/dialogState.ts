@@ -90,11 +90,13 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
       // Without messages it may only not have been fetched yet.
       return state.messages || payload.messages.length === 0 ? state : { ...state, ...payload };
     case "opened": {
-      const { dialog, messages, failure, isAwaited } = payload;
-      const opened = { ...state, dialog, messages: withQuestion(messages, state), earlierCount: 0 };
+      const { dialog, messages: read, failure, isAwaited } = payload;
+      const messages = withUnread(read, state);
+      const opened = { ...state, dialog, messages, earlierCount: 0 };
       if (isAwaited && failure) return { ...opened, error: null, failure };
-      // Whoever has something to read need not know, unless he has been told already.
-      return { ...opened, failure: messages.length === 0 || state.failure ? failure : undefined };
+      // Whoever has something to read need not know, unless he has been told already or would find it nowhere else.
+      const isTold = read.length === 0 || messages.some(isUnstored) || state.failure;
+      return { ...opened, failure: isTold ? failure : undefined };
     }
     case "described":
       return { ...state, dialog: payload.dialog, messages: withStored(state, payload) };
@@ -125,10 +127,11 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
     case "done":
       return endAnswer(state, payload.message);
     case "stopped": {
-      const { partialText } = payload;
+      const { id, partialText } = payload;
       if (!partialText) return endAnswer(state);
       const content = markStopped(partialText);
-      return endAnswer(state, { role: "assistant", content, created_at: new Date().toISOString() });
+      const created_at = new Date().toISOString();
+      return endAnswer(state, { id: id ?? undefined, role: "assistant", content, created_at });
     }
     case "error": {
       const error = payload.message || "Ошибка";
@@ -194,9 +197,22 @@ export function hasSameMessages({ messages = [], earlierCount }: DialogState, st
 const lastQuestion = (messages: DialogState["messages"]) =>
   messages?.findLast(({ role }) => role === "user")?.content;
 
-/** A list that was read just before lacks the question of the moment. */
-function withQuestion(read: readonly ShownMessage[], { messages = [], isStreaming }: DialogState) {
-  const asked = messages.at(-1);
-  if (!isStreaming || asked?.role !== "user") return read;
-  return read.some(({ id }) => id === asked.id) ? read : [...read, asked];
+/** Only what has its row in the database is known by a number. */
+const isUnstored = ({ id }: ShownMessage) => typeof id !== "number";
+
+/**
+ * A list that was read just before lacks the question of the moment, and on a full disk all that could not be stored. That
+ * stays behind the others until it comes from the server.
+ */
+function withUnread(read: readonly ShownMessage[], { messages = [], isStreaming }: DialogState) {
+  const shownIds = new Set(messages.map(({ id }) => id));
+  const newRoles = read.filter(({ id }) => !shownIds.has(id)).map(({ role }) => role);
+  const unread = messages.filter((message) => {
+    const isAsked = isStreaming && message === messages.at(-1) && message.role === "user";
+    if (!isUnstored(message)) return isAsked && !read.some(({ id }) => id === message.id);
+    const place = newRoles.indexOf(message.role);
+    if (place >= 0) newRoles.splice(place, 1);
+    return place < 0;
+  });
+  return [...read, ...unread];
 }

@@ -44,7 +44,7 @@ export function answerControl(
       if (partialText.trim()) {
         answer.stoppedId = await storeAnswer(messages, answer, { content: partialText, isStopped: true });
       }
-      answer.emit("stopped", { partialText, userCancelled: true });
+      answer.emit("stopped", { id: answer.stoppedId, partialText, userCancelled: true });
     });
   }
 
