@@ -53,7 +53,8 @@ export function matchMessages(rows: ComparedMessage[], messages: ServerMessage[]
       continue;
     }
     rowOf.set(message, row);
-    const takesText = (!named || row.role === "user") && !isSameText(row, message);
+    const isTold = textOf(message) !== null;
+    const takesText = isTold && (!named || row.role === "user") && !isSameText(row, message);
     if (unnamed.delete(row) || takesText) matches.push({ message, row, takesText });
   }
   return { matches, missing };
@@ -141,14 +142,18 @@ function questionsOf<Message extends { role: string }>(messages: Message[]) {
 const isStopped = ({ role, content }: ComparedMessage) =>
   role === "assistant" && content.endsWith(`\n\n${CANCEL_MARKER}`);
 
-const isSameText = (row: ComparedMessage, { content }: ServerMessage) =>
-  comparableAnswer(row.content) === comparableAnswer(content ?? "");
+/** Null for whatever else a newer server may send in place of a text. */
+const textOf = ({ content }: ServerMessage) =>
+  typeof content === "string" ? comparableAnswer(content) : null;
 
-function isSimilar(row: ComparedMessage, { role, uuid, content }: ServerMessage) {
+const isSameText = (row: ComparedMessage, message: ServerMessage) =>
+  comparableAnswer(row.content) === textOf(message);
+
+function isSimilar(row: ComparedMessage, message: ServerMessage) {
   const text = isStopped(row) ? row.content.slice(0, -CANCEL_MARKER.length) : row.content;
   return (
-    Boolean(uuid) &&
-    role === row.role &&
-    u268PrefixSimilar(comparableAnswer(text), comparableAnswer(content ?? ""))
+    Boolean(message.uuid) &&
+    message.role === row.role &&
+    u268PrefixSimilar(comparableAnswer(text), textOf(message) ?? "")
   );
 }

@@ -73,6 +73,20 @@ test("messages that cannot be kept are all that is missing here", async () => {
   expect(await lastLogged()).toMatchObject({ status: "ok", error: "not kept: 1" });
 });
 
+test.each([{ content: null }, { content: [{ text: "Сколько?" }] }])(
+  "a question keeps its text when the server sends $content",
+  async ({ content }) => {
+    const { dialogSync, group, onServer, textsHere } = await startPulled();
+    const texts = await textsHere();
+    const question = onServer.messages.find(({ role }) => role === "user");
+    Object.assign(question ?? {}, { content });
+    addMessage(group, onServer, { role: "user", content: "А по качеству?" });
+    Object.assign(onServer, NEWER);
+    await dialogSync.pull();
+    expect(await textsHere()).toEqual([...texts, "А по качеству?"]);
+  },
+);
+
 test("a title from here outlasts a server that has found none, and is not asked about again", async () => {
   const { dialogSync, dialogs, onServer, here, detailsAskedBy } = await startPulled();
   Object.assign(onServer, { title: "Новый диалог" });
