@@ -96,7 +96,7 @@ test("a part of a list holds what the server's filter, the search and the tag le
   await inSales(() => documents.addTag(tagged, tagId));
   expect(await dispatch("docs.tagDocumentIds", { tagId })).toEqual({ ids: [tagged] });
   expect(await dispatch("docs.list", { part, tagId })).toMatchObject({ ids: [tagged] });
-  const search = byTitle[0]?.title;
+  const search = byTitle[0]?.title.replace(" ", "\u00a0 ");
   await refresh({ ...sorted, search });
   expect(await dispatch("docs.list", { ...sorted, search, tagId })).toMatchObject({ ids: [tagged] });
   // The server has not been asked for these yet.

@@ -2,6 +2,7 @@ import type { ListedDocument } from "../domain/repositories/DocumentRepository.t
 import type { ServiceDocument } from "../domain/services/client/documents.ts";
 import { diagFileLog } from "../domain/services/diagFileLog.ts";
 import type { ListQuery, ServerFilter } from "../domain/services/documents/DocumentLists.ts";
+import { asTyped } from "../domain/utils/asTyped.ts";
 import type { DocumentProcessingSnapshot } from "../domain/utils/documentStage.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { type ListPart, type PartOfList, readPart } from "../domain/utils/listPart.ts";
@@ -49,7 +50,7 @@ type ListRequest = ListQuery & {
 /** Answers from this computer, with what the server had told before this call. */
 export async function docsList(request: ListRequest): Promise<DocumentListResult | DocumentListPart> {
   const { part, tagId, refresh, userRefresh, newestOnly, status, sortBy, sortOrder } = request;
-  const query = { search: request.search?.trim(), status, sortBy, sortOrder };
+  const query = { search: request.search && asTyped(request.search), status, sortBy, sortOrder };
   const told = {
     processing: documentLists.getProcessing(),
     serverFilter: documentLists.getServerFilter(query),

@@ -1,3 +1,5 @@
+import { asTyped } from "./asTyped.ts";
+
 /**
  * The rows in whose fields the text stands, in any letter case: the database folds only Latin letters. Few people type the
  * dots of «ё». An empty text finds nothing.
@@ -8,7 +10,7 @@ export function localSearch<Row>(
   fields: readonly (keyof Row)[],
   limit = Number.POSITIVE_INFINITY,
 ): Row[] {
-  const wanted = fold(String(query ?? "").trim());
+  const wanted = fold(String(query ?? ""));
   const found: Row[] = [];
   if (!wanted) return found;
   for (const row of rows) {
@@ -19,4 +21,4 @@ export function localSearch<Row>(
   return found;
 }
 
-const fold = (text: string) => text.toLowerCase().replaceAll("ё", "е");
+const fold = (text: string) => asTyped(text).toLowerCase().replaceAll("ё", "е");
