@@ -125,9 +125,9 @@ test("a user is added and deleted", async () => {
   await page.getByLabel("Пароль", { exact: true }).fill("long enough");
   await page.keyboard.press("Enter");
   await page.getByText("Адрес должен выглядеть так").waitFor();
-  await page.getByLabel("Email").fill("vera@example.org");
+  await page.getByLabel("Email").fill("\u00a0vera@example.org\u00a0");
   await page.keyboard.press("Enter");
-  await button(/Вера Белкина/).click();
+  await button(/Вера Белкина vera@example.org/).click();
 
   await button("Удалить пользователя").click();
   await dialog("Удалить пользователя?").getByText("Пользователь «Вера Белкина» будет удалён").waitFor();

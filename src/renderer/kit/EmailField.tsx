@@ -11,6 +11,9 @@ export function EmailField({ onChange, ...rest }: Omit<ComponentProps<"input">, 
         type="email"
         onChange={(event) => {
           setIsMalformed(false);
+          // Of the blanks around a pasted address the browser leaves out only the plain ones.
+          const { value } = event.target;
+          if (value !== value.trim()) event.target.value = value.trim();
           onChange?.(event);
         }}
         onInvalid={(event) => {
