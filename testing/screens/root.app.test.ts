@@ -111,6 +111,19 @@ test("a screen that was loaded anew has the focus, as any that was just opened",
   await page.locator(".pane:focus").waitFor();
 });
 
+test("a click on the end of a tab's name leads to the tab and doesn't close it", async () => {
+  const page = await openWindow();
+  const names = ["Документы", "Теги", "Статьи"];
+  for (const name of names) await sectionButton(page, name).click({ button: "middle" });
+  for (const name of names) {
+    const label = page.getByRole("button", { name: `Вкладка: ${name}` }).getByText(name);
+    const { x = 0, y = 0, width = 0 } = (await label.boundingBox()) ?? {};
+    await page.mouse.click(x + width - 2, y + 5);
+    await expect.poll(() => page.title()).toBe(`Korvan — sales — ${name}`);
+  }
+  expect(await tabs(page)).toEqual(["Главная", ...names]);
+});
+
 test("coming back to a tab brings back the cursor", async () => {
   const page = await openWindow();
   await page.getByRole("button", { name: "Подключить группу" }).click();
