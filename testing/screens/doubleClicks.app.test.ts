@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { startSignedIn } from "../startSignedIn.ts";
 
@@ -15,6 +15,15 @@ const button = (name: string | RegExp) => page.getByRole("button", { name, exact
 const dialogs = () => page.getByRole("dialog").evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
 const title = (name: string) => page.getByRole("heading", { name, exact: true, level: 1 });
 
+/** A double click that is two single ones to the browser. */
+async function clickUnsteadily(target: Locator) {
+  await target.scrollIntoViewIfNeeded();
+  const { x = 0, y = 0, width = 0, height = 0 } = (await target.boundingBox()) ?? {};
+  const middle = { x: x + width / 2, y: y + height / 2 };
+  // Both at once: while the computer is busy, the second would come too late.
+  await Promise.all([page.mouse.click(middle.x, middle.y), page.mouse.click(middle.x + 6, middle.y + 2)]);
+}
+
 test("the second half of a double click never answers what the first has opened", async () => {
   await button("Настройки").dblclick();
   expect(await dialogs()).toEqual(["Настройки"]);
@@ -23,7 +32,7 @@ test("the second half of a double click never answers what the first has opened"
   await button("Пользователи").dblclick();
   await button(/Дмитрий Соколов/).click();
   const { x = 0, y = 0 } = (await button("Активен — отключить").boundingBox()) ?? {};
-  await button("Удалить пользователя").dblclick();
+  await clickUnsteadily(button("Удалить пользователя"));
   expect(await dialogs()).toEqual(["Пользователь", "Удалить пользователя?"]);
   // What was under the button of one dialog is the button of the other.
   await button("Отмена").dblclick();
@@ -38,13 +47,34 @@ test("the second half of a double click never answers what the first has opened"
   await button("Закрыть").last().click();
 
   await button("Документы").first().click();
-  await button("Скрыть подсказку").click();
-  await button("Скрыть подсказку").waitFor({ state: "detached" });
-  // By now the button for uploads lies where the cross was. Its dialog would stay open.
+  // The button for uploads comes to lie where the cross was. Its dialog would stay open.
   page.once("filechooser", () => {});
-  await page.mouse.down({ clickCount: 2 });
-  await page.mouse.up({ clickCount: 2 });
+  await clickUnsteadily(button("Скрыть подсказку"));
+  await button("Скрыть подсказку").waitFor({ state: "detached" });
   expect(await page.getByText("Загрузка…").count()).toBe(0);
+});
+
+test("a double click opens what one click would, and takes away one of several things", async () => {
+  await button("Настройки").click();
+  await clickUnsteadily(button("Показать журнал"));
+  // After a key it is a press of its own.
+  await page.keyboard.press("Shift");
+  await button("Скрыть журнал").click();
+  await button("Показать журнал").waitFor();
+  await button("Закрыть").last().click();
+
+  await page.evaluate(() => {
+    const crosses = ["Анна", "Олег", "Вера"].map((name) => {
+      const cross = document.createElement("button");
+      cross.textContent = `Убрать: ${name}`;
+      cross.style.display = "block";
+      cross.onclick = () => cross.remove();
+      return cross;
+    });
+    document.querySelector(".pane > *")?.prepend(...crosses);
+  });
+  await clickUnsteadily(button("Убрать: Анна"));
+  expect(await button(/^Убрать/).allTextContents()).toEqual(["Убрать: Олег", "Убрать: Вера"]);
 });
 
 test("quick clicks that are meant one by one all count", async () => {
@@ -52,7 +82,7 @@ test("quick clicks that are meant one by one all count", async () => {
   await button("Документы").click();
   await page.locator(".row-main").first().dblclick();
   await title("Документ").waitFor();
-  await page.locator(".screen-title").getByRole("button", { name: "Документы" }).dblclick();
+  await clickUnsteadily(page.locator(".screen-title").getByRole("button", { name: "Документы" }));
   await title("Ваши группы").waitFor();
 
   // A menu is clicked away, and what lay under it is opened.
@@ -70,6 +100,6 @@ test("quick clicks that are meant one by one all count", async () => {
     await button("Статьи").click();
   }
   const close = button("Закрыть вкладку: Статьи");
-  await close.first().dblclick();
+  await clickUnsteadily(close.first());
   expect(await close.count()).toBe(1);
 });

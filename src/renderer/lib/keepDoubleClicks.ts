@@ -1,21 +1,40 @@
-/** What takes the clicks in it: a menu, a dialog, a sign-in, a screen, else the window around them. */
-const PLACES = ".menu-backdrop, .modal-overlay, .form-card, .pane > *, .sign-in, html > *";
+/** The browser knows only the double clicks of a steady hand. */
+const SLIP_PX = 10;
+const PAUSE_MS = 600;
 
-type Taker = { place: Element | null; button: Element | null };
+const CONTROLS = "button, a, label:has(input)";
+
+/** Tabs are closed in a row, and the ways back are taken several steps at a time. */
+const MEANT_IN_A_ROW = ".tab-close, [data-leads-back]";
+
+/** What these open or switch on would be closed or off again. */
+const MEANT_ONCE = "[aria-expanded], [aria-pressed]";
+
+type Taker = { dialog: Element | null; control: Element | null };
 
 /**
- * Many people double-click everything. The second half counts only where the first one did, and never answers what that
- * has just opened or what has come to light under it.
+ * Many people double-click everything. The second half never answers what the first has just opened, nor what has come to
+ * light or moved under it.
  */
 export function keepDoubleClicks() {
+  let press: PointerEvent | null = null;
   let taker: Taker | null = null;
-  let lastTaker: Taker | null = null;
+  let firstTaker: Taker | null = null;
   addEventListener(
     "pointerdown",
-    () => {
-      lastTaker = taker;
+    (event) => {
+      firstTaker = press && isSecondHalf(event, press) ? taker : null;
       // A press that only closes a menu may be followed by no click at all.
-      taker = null;
+      taker = firstTaker;
+      press = event;
+    },
+    { capture: true },
+  );
+  addEventListener(
+    "keydown",
+    ({ repeat }) => {
+      // One that is held, as Ctrl for a selection, belongs to both halves.
+      if (!repeat) press = null;
     },
     { capture: true },
   );
@@ -24,12 +43,10 @@ export function keepDoubleClicks() {
     // By a key, or by a program that clicks for people.
     if (event.detail === 0) return;
     const hit = takerOf(event.target);
-    const isElsewhere = event.detail > 1 && lastTaker !== null && !(hit && isSameKind(hit, lastTaker));
-    if (isElsewhere) {
+    if (firstTaker && !(hit && isMeant(hit, firstTaker))) {
       event.preventDefault();
       event.stopImmediatePropagation();
-    }
-    if (event.type === "click") taker = isElsewhere ? lastTaker : hit;
+    } else if (event.type === "click") taker = hit;
   };
   // The press would already move the focus, or open a list.
   for (const name of ["mousedown", "click", "dblclick"] as const) {
@@ -37,17 +54,20 @@ export function keepDoubleClicks() {
   }
 }
 
+function isSecondHalf(press: PointerEvent, last: PointerEvent) {
+  const slip = Math.hypot(press.screenX - last.screenX, press.screenY - last.screenY);
+  return press.button === last.button && slip <= SLIP_PX && press.timeStamp - last.timeStamp <= PAUSE_MS;
+}
+
 /** Null where a click only does away with a menu: the next one is meant for what lay under it. */
 function takerOf(target: EventTarget | null): Taker | null {
   if (!(target instanceof Element) || target.matches("html, .menu-backdrop")) return null;
-  // The ways back stand at the same place on all screens, and are taken several steps at a time.
-  const place = target.closest("[data-leads-back]") ? document.body : target.closest(PLACES);
-  return { place, button: target.closest("button") };
+  return { dialog: target.closest(".modal-overlay"), control: target.closest(CONTROLS) };
 }
 
-/** Tabs are closed in a row; any other button that has moved under the pointer was not meant. */
-function isSameKind(one: Taker, other: Taker) {
-  if (one.place !== other.place) return false;
-  if (!one.button || !other.button || one.button === other.button) return true;
-  return one.button.className === other.button.className;
+function isMeant(hit: Taker, first: Taker) {
+  // Whoever has missed a button by a little presses again; but a press beside a dialog may have closed it.
+  if (!first.control) return hit.dialog === first.dialog;
+  if (hit.control === first.control) return !first.control.matches(MEANT_ONCE);
+  return first.control.matches(MEANT_IN_A_ROW) && hit.control?.matches(MEANT_IN_A_ROW) === true;
 }
