@@ -117,6 +117,19 @@ test("a start is typed in one go; a new series follows it, a stored one keeps it
   await button("Отмена").click();
 });
 
+test("the wheel moves the form and not the number that was just typed", async () => {
+  await button("Новая видеоконференция").click();
+  await button("Повторяется").click();
+  const minutes = page.getByLabel("Длительность (минуты)");
+  await minutes.click();
+  await page.keyboard.type("60");
+  const top = async () => (await minutes.boundingBox())?.y ?? 0;
+  const before = await top();
+  await page.mouse.wheel(0, 100);
+  await expect.poll(top).toBeLessThan(before);
+  expect(await minutes.inputValue()).toBe("60");
+});
+
 test("a conference waits for its video server, and is made in no other group", async () => {
   const { service } = running;
   const call = (command: string, payload: unknown) =>

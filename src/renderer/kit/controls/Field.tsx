@@ -1,4 +1,11 @@
-import { type ComponentProps, createContext, type ReactNode, useContext, useId } from "react";
+import {
+  type ComponentProps,
+  createContext,
+  type ReactNode,
+  useContext,
+  useId,
+  type WheelEvent,
+} from "react";
 import "./Field.css";
 
 type ControlProps = { id?: string; "aria-describedby"?: string; "aria-invalid"?: boolean };
@@ -63,7 +70,12 @@ export function useFieldGroup(label?: string) {
 }
 
 export function TextInput(props: ComponentProps<"input">) {
-  return <input className="input" {...useFieldControl()} {...props} />;
+  return <input className="input" onWheel={keepNumber} {...useFieldControl()} {...props} />;
+}
+
+/** With the focus the wheel would change it, and the form around it would stand still. */
+function keepNumber({ currentTarget }: WheelEvent<HTMLInputElement>) {
+  if (currentTarget.type === "number") currentTarget.blur();
 }
 
 export function TextArea(props: ComponentProps<"textarea">) {
