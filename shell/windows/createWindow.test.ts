@@ -74,6 +74,20 @@ test.each([
   expect(open(popout(more)).options).toMatchObject({ x: place.x + 30, y: place.y + 30 });
 });
 
+test.each([
+  { what: "opened from the menu", main: { x: 0, y: 20 }, more: {}, y: 60, height: 668 },
+  { what: "dropped far below", main: { x: 0, y: 0 }, more: { at: { x: 700, y: 500 } }, y: 228, height: 500 },
+  { what: "dropped on another display", main: { x: 0, y: 0 }, more: { at: { x: 2000, y: 500 } }, y: 484 },
+])("a tab $what of a laptop ends above the panel", ({ main, more, y, height = 720 }) => {
+  const workArea = { x: 0, y: 0, width: 1366, height: 728 };
+  vi.spyOn(shell, "primaryDisplay").mockReturnValue({ workArea, scaleFactor: 1 });
+  open().frame = { ...main, width: 1280, height: 700 };
+  const { options } = open(popout(more));
+  expect(options).toMatchObject({ y, height });
+  // The next one leaves its upper left corner in view.
+  expect(open(popout(more)).options.x).toBe((options.x ?? 0) + 30);
+});
+
 test("a pop-out is pinned before its page loads and starts with its tab", () => {
   const window = open(popout({ title: "" }));
   expect(window.options.title).toBe("Korvan — alpha");

@@ -20,6 +20,8 @@ export type Popout = {
   at?: Point | null;
 };
 
+type PopoutBounds = Pick<WindowOptions, "x" | "y" | "width" | "height">;
+
 const MAIN_SIZE = { width: 1280, height: 800 };
 const POPOUT_SIZE = { width: 1024, height: 720 };
 /** Every screen still has room in it. */
@@ -62,8 +64,8 @@ function placeAndSize(saved: SavedBounds | null) {
 function createPopoutWindow(shell: DesktopShell, windows: WindowRegistry, popout: Popout) {
   const { view, group } = popout;
   const title = withoutMarksAndGaps(popout.title) || (group ? `Korvan — ${group}` : "Korvan");
-  const place = stepAside(shell, popoutPlace(windows, popout.at));
-  const window = shell.createWindow({ ...place, ...POPOUT_SIZE, minSize: MIN_SIZE, title });
+  const bounds = stepAside(shell, popoutPlace(windows, popout.at));
+  const window = shell.createWindow({ ...bounds, minSize: MIN_SIZE, title });
   const pageId = window.page.id;
   // Before the page loads, so that already its first calls belong to the group.
   if (group) windows.windowGroups.set(pageId, group);
@@ -85,14 +87,29 @@ function popoutPlace(windows: WindowRegistry, at?: Point | null): Pick<WindowOpt
 }
 
 /** Moves a window until it no longer hides the upper left corner of another one. */
-function stepAside(shell: DesktopShell, place: Pick<WindowOptions, "x" | "y">): typeof place {
-  const { x, y } = place;
-  if (x === undefined || y === undefined) return place;
+function stepAside(shell: DesktopShell, place: Pick<WindowOptions, "x" | "y">): PopoutBounds {
+  const bounds = keepEndInSight(shell, place);
+  const { x, y } = bounds;
+  if (x === undefined || y === undefined) return bounds;
   const hidesCorner = shell.windows().some((window) => {
     const corner = window.bounds();
     return Math.abs(corner.x - x) < BESIDE_POPOUT_PX && Math.abs(corner.y - y) < BESIDE_POPOUT_PX;
   });
-  return hidesCorner ? stepAside(shell, { x: x + BESIDE_POPOUT_PX, y: y + BESIDE_POPOUT_PX }) : place;
+  return hidesCorner ? stepAside(shell, { x: x + BESIDE_POPOUT_PX, y: y + BESIDE_POPOUT_PX }) : bounds;
+}
+
+/** At its lower end people write their questions: it must not lie under the desktop's panel. */
+function keepEndInSight(shell: DesktopShell, { x, y }: Pick<WindowOptions, "x" | "y">): PopoutBounds {
+  if (x === undefined || y === undefined) return POPOUT_SIZE;
+  const { workArea } = shell.primaryDisplay();
+  const end = workArea.y + workArea.height;
+  const grip = { x: x + GRIP.x, y: y + GRIP.y };
+  const isOnPrimary =
+    grip.x >= workArea.x && grip.x < workArea.x + workArea.width && grip.y >= workArea.y && grip.y < end;
+  // How much room others have is not known.
+  if (!isOnPrimary) return { x, y, ...POPOUT_SIZE };
+  const top = Math.min(y, end - MIN_SIZE.height);
+  return { x, y: top, width: POPOUT_SIZE.width, height: Math.min(POPOUT_SIZE.height, end - top) };
 }
 
 function pageFragment(view: TabView, group: string | null) {
