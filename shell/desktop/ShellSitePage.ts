@@ -56,6 +56,8 @@ export class ShellSitePage implements SitePage {
 
   async load(url: string) {
     const tab = await this.opened;
+    // While the browser asks the user something, the page goes nowhere.
+    refuseDialog(tab.session);
     this.#status = 0;
     try {
       await navigate(tab, url);
@@ -160,25 +162,28 @@ export class ShellSitePage implements SitePage {
     // The browser asks the same question before the window closes and before it leads the page elsewhere by itself,
     // as on the way back in the page's history. Only the latter is announced.
     let isStartedByPage = false;
-    let isLeaving = false;
+    let unloads: "to go elsewhere" | "to load anew" | null = null;
     session.on("Page.frameRequestedNavigation", ({ frameId }) => {
       if (frameId === targetId) isStartedByPage = true;
     });
     session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
       if (frameId !== targetId || /sameDocument/i.test(navigationType)) return;
-      isLeaving = !isStartedByPage;
+      const isReload = navigationType.startsWith("reload");
+      unloads = isStartedByPage ? null : isReload ? "to load anew" : "to go elsewhere";
       isStartedByPage = false;
     });
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
-      if (frameId === targetId) isLeaving = false;
+      if (frameId === targetId) unloads = null;
     });
     session.on("Page.javascriptDialogOpening", ({ type }) => {
-      if (type !== "beforeunload") {
+      // Whoever has hit F5 by mistake would lose the call and what he was writing: the browser asks him.
+      if (type !== "beforeunload" || unloads === "to load anew") {
+        unloads = null;
         // It would lie over the question, and the page stands still meanwhile.
         if (this.#isAsking) refuseDialog(session);
         return;
       }
-      const accept = isLeaving || this.#window.permitsClose();
+      const accept = unloads !== null || this.#window.permitsClose();
       session.post("Page.handleJavaScriptDialog", { accept });
       if (!accept) this.#window.stayOpen();
     });

@@ -400,6 +400,9 @@ test("keys that load a page anew, change its size and fill the screen are out of
   await expect.poll(() => app.main(() => site.isFullScreen()), POLL).toBe(true);
   await sees("globalThis.isOld = true").toBe(true);
   hand("key", "F5");
+  // The browser asks first.
+  await sleep(1000);
+  hand("key", "Return");
   await sees("globalThis.isOld ?? false").toBe(false);
   await closeSite();
 });

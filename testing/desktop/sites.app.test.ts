@@ -2,7 +2,9 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import type { SiteWindow } from "../../shell/desktop/DesktopShell.ts";
 import { findBrowser } from "../../shell/desktop/findBrowser.ts";
 import { browserPid } from "../driver/startApp.ts";
 import { startShell } from "./startShell.ts";
@@ -19,6 +21,10 @@ const SITE = `<!doctype html><title>Название сайта</title>
     fetch("/sees/" + typeof desktop);
     setInterval(() => fetch("/alive"), 100);
   </script>`;
+
+declare global {
+  var site: SiteWindow;
+}
 
 let app: Awaited<ReturnType<typeof startShell>>;
 let server: Server;
@@ -129,6 +135,42 @@ test("a site runs apart from our pages, and the main process decides when its wi
   expect(() => process.kill(browser ?? 0, 0)).toThrow("ESRCH");
 
   await startsAfter(() => app.main(({ openSite }) => void openSite()));
+});
+
+test("whoever hits F5 by mistake loses no meeting, and the main process waits for no answer to that", async () => {
+  await startsAfter(() =>
+    app.main(({ openSite }) => {
+      globalThis.site = openSite();
+      site.on("close-requested", ({ prevent }) => {
+        console.log("close requested");
+        prevent();
+      });
+    }),
+  );
+  /** While the browser asks, the page stands still. */
+  const asksAfterF5 = async () => {
+    hand("key", "F5");
+    const standsStill = async () => {
+      const before = times("/alive");
+      await sleep(1000);
+      return times("/alive") === before;
+    };
+    await expect.poll(standsStill, POLL).toBe(true);
+  };
+  await asksAfterF5();
+  hand("key", "Escape");
+  await staysAlive();
+  expect(times("/")).toBe(1);
+  // What the browser asked before is no answer to this.
+  hand("key", "alt+F4");
+  await happens("close requested");
+  await staysAlive();
+
+  await asksAfterF5();
+  await startsAfter(() => hand("key", "Return"));
+
+  await asksAfterF5();
+  await startsAfter(() => app.main(() => site.page.load(`${process.env.TEST_SITE}next`)));
 });
 
 test("a window that a site opens is reported and asks its server for nothing", async () => {
