@@ -225,6 +225,45 @@ test("Ctrl and the wheel enlarge nothing in a window without the focus", async (
   expect(await page.evaluate(() => devicePixelRatio)).toBe(1);
 });
 
+test("two fingers on a touchpad enlarge what one reads, also after a copy and a look at another window", async () => {
+  const { mainPage: page, main } = app;
+  const protocol = await page.context().newCDPSession(page);
+  await protocol.send("Emulation.setFocusEmulationEnabled", { enabled: false });
+  const spread = async () => {
+    const fingers = { x: 300, y: 200, gestureSourceType: "mouse" } as const;
+    await protocol.send("Input.synthesizePinchGesture", { ...fingers, scaleFactor: 2 });
+    const scale = await page.evaluate(() => visualViewport?.scale);
+    await protocol.send("Input.synthesizePinchGesture", { ...fingers, scaleFactor: 0.1 });
+    return scale;
+  };
+  press("ctrl+c");
+  await expect.poll(spread, POLL).toBeCloseTo(2);
+
+  const second = await app.waitForWindow(() => main(({ open }) => void open()));
+  await happens("focused 2");
+  await second.close();
+  await expect.poll(() => page.evaluate(() => document.hasFocus()), POLL).toBe(true);
+  await expect.poll(spread, POLL).toBeCloseTo(2);
+
+  // These would enlarge all pages, and for good.
+  hand(
+    "mousemove",
+    "300",
+    "300",
+    "keydown",
+    "ctrl",
+    "sleep",
+    "0.2",
+    "click",
+    "4",
+    "click",
+    "4",
+    "keyup",
+    "ctrl",
+  );
+  expect(await page.evaluate(() => devicePixelRatio)).toBe(1);
+});
+
 test("a scale that the browser has stored is forgotten, and nothing else", async () => {
   await app.main(({ shell }) => {
     setTimeout(() => shell.quit(), 100);

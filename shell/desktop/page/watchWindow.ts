@@ -55,18 +55,21 @@ export function watchWindow(
   afterPage("dragover", refuseFiles);
   afterPage("drop", refuseFiles);
 
-  // The browser would scale all pages by itself and remember it. Scrolling is smoother while nobody listens, but without
-  // the focus a page hears of no key.
+  // The browser would scale all pages by itself and remember it. Two fingers on a touchpad look the same to a page, and
+  // may enlarge what one reads. So only Ctrl itself counts; but without the focus a page hears of no key.
   const keepScale = (event: WheelEvent) => {
     if (event.ctrlKey) event.preventDefault();
-    else if (document.hasFocus()) removeEventListener("wheel", keepScale);
   };
   const watchWheel = () => addEventListener("wheel", keepScale, { passive: false });
-  watchWheel();
+  const leaveWheel = () => removeEventListener("wheel", keepScale);
+  if (!document.hasFocus()) watchWheel();
   addEventListener("blur", watchWheel);
-  addEventListener("keydown", ({ key }) => {
-    if (key === "Control") watchWheel();
-  });
+  addEventListener("focus", leaveWheel);
+  const onControl = (action: () => void) => (event: KeyboardEvent) => {
+    if (event.key === "Control") action();
+  };
+  addEventListener("keydown", onControl(watchWheel), { capture: true });
+  addEventListener("keyup", onControl(leaveWheel), { capture: true });
 
   // All this holds for the frames of a page too, and what follows for the window alone.
   if (window !== top) return;
