@@ -246,6 +246,39 @@ test("what came of a deletion waits for somebody who looks, and is no news to th
   expect(await note.isVisible()).toBe(false);
 });
 
+test("the refusal of a deletion leaves all tabs when it is tried again", async () => {
+  const dialog = {
+    id: 7,
+    server_id: 8,
+    title: "Приёмка",
+    user_id: 1,
+    access_level: "public",
+    created_at: "",
+    updated_at: "",
+  };
+  const page = await openWindow({
+    "chat.getDialogs": { data: [dialog] },
+    "chat.deleteDialog": { error: "Недостаточно прав" },
+  });
+  await sectionButton(page, "AI-помощник").click({ button: "middle" });
+  await sectionButton(page, "AI-помощник").click({ button: "middle" });
+  const lists = page.getByRole("button", { name: "Вкладка: Чаты" });
+  const refusal = page.getByText("«Приёмка» не удалён");
+  const remove = async () => {
+    await page.getByRole("listitem").getByText("Приёмка").hover();
+    await page.getByRole("button", { name: /^Удалить диалог/ }).click();
+    await page.getByRole("dialog").getByRole("button", { name: "Удалить", exact: true }).click();
+  };
+  await lists.first().click();
+  await remove();
+  await refusal.waitFor();
+  await answer(page, { "chat.deleteDialog": { pending: true } });
+  await lists.last().click();
+  await remove();
+  await lists.first().click();
+  await refusal.waitFor({ state: "detached" });
+});
+
 test("an upload goes on after a visit to another group, in whichever tab somebody looks", async () => {
   const page = await openWindow({
     pickFiles: { data: [{ path: "/Акт.txt" }] },

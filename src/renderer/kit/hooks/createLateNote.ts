@@ -20,7 +20,8 @@ export function createLateNote() {
       const isShown = useContext(TabShown);
       const [taken, setTaken] = useState<string | null>(null);
       useEffect(() => {
-        if (!isShown) return;
+        // Nobody looks here, and what has been read gives way: the same words may come once more.
+        if (!isShown) return news.subscribe(() => setTaken(null));
         const take = () => {
           const note = news.get();
           if (!note) return;
