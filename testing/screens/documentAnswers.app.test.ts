@@ -185,22 +185,13 @@ test.each([
   await expect.poll(() => page.clock.runFor(1000).then(ticks)).toEqual([{ newestOnly: given.newestOnly }]);
 });
 
-test("a sorted list asks the server where a document belongs that was just uploaded", async () => {
+test("a sorted list asks the server where a document belongs that was sent from anywhere here", async () => {
   const page = await openDocuments([DOCUMENT], { processing: {} });
   await page.getByLabel("Сортировка документов").selectOption({ label: "По названию" });
-  await page.evaluate(() => {
-    Object.assign(window.fakeDesktop.answers, {
-      pickFiles: { data: [{ path: "/Акт.txt" }] },
-      "docs.suggestNames": { data: [{ name: "Акт.txt" }] },
-      "docs.previewMerge": { data: [] },
-      "docs.uploadFiles": { data: [{ name: "Акт.txt", ok: true, serverId: 22 }] },
-    });
-  });
-  await button(page, "Загрузить файлы").click();
-  await button(page, "Загрузить").waitFor();
-  const before = (await refreshes(page)).length;
-  await button(page, "Загрузить").click();
-  await expect.poll(async () => (await refreshes(page)).slice(before)).toMatchObject([{ sortBy: "title" }]);
+  const sorted = async () => (await refreshes(page)).filter(({ sortBy }) => sortBy === "title").length;
+  await expect.poll(sorted).toBe(1);
+  await page.evaluate(() => window.fakeDesktop.emit("onChatEvent", { kind: "docs-updated", payload: {} }));
+  await expect.poll(sorted).toBe(2);
 });
 
 test("an error over the list of documents stays until the list was read again", async () => {

@@ -82,8 +82,6 @@ export function DocumentsScreen({
   const upload = useUploadFlow(activeGroup, () => {
     hint.dismiss();
     list.reload();
-    // Only the server knows where they belong in such a list.
-    if (statusFilter || sortBy) refresh({ byUser: true });
   });
   const { step, isSending, notice } = upload.state;
   const isNaming = ["method", "names", "merge"].includes(step);

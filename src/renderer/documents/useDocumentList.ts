@@ -1,13 +1,14 @@
-import { useCallback, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import {
   countBusyDocuments,
   documentStageFromList,
   PollingDocumentStages,
 } from "../../domain/utils/documentStage.ts";
 import type { ListPart } from "../../domain/utils/listPart.ts";
+import { useSettled } from "../kit/hooks/useSettled.ts";
 import { useListInParts } from "../kit/rows/useListInParts.ts";
 import { useServerRefresh } from "../kit/useServerRefresh.ts";
-import { callForPart } from "../lib/desktopBridge.ts";
+import { callForPart, onChatEvent } from "../lib/desktopBridge.ts";
 import { usePolling } from "./usePolling.ts";
 import { usePushedRefresh } from "./usePushedRefresh.ts";
 
@@ -41,11 +42,14 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
   // A search alone is answered from this computer. Of what it leaves out the server would tell nothing, and a document that
   // it still works on would look as if it had failed.
   const serverQuery = isByServer ? query : null;
+  // Of several files each tells more than once how far it has come.
+  const changesHere = useSettled(useChangesHere(), 1000);
   const server = useServerRefresh(
     ({ byUser, newestOnly }) =>
       callForPart("docs.list", { ...serverQuery, refresh: true, userRefresh: byUser, newestOnly }, NO_ROWS),
     "docs-updated",
-    serverQuery,
+    // Only the server knows where a document belongs here that was sent or renamed, be it in another tab.
+    serverQuery && JSON.stringify([serverQuery, changesHere]),
   );
 
   // The same snapshot comes with every part of the list.
@@ -90,6 +94,19 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
       return ids.intersection(stored).difference(shown).size;
     },
   };
+}
+
+/** Counts what was changed from this computer, and not brought from the server. */
+function useChangesHere() {
+  const [count, setCount] = useState(0);
+  useEffect(
+    () =>
+      onChatEvent(({ kind, payload }) => {
+        if (kind === "docs-updated" && payload.offline === undefined) setCount((old) => old + 1);
+      }),
+    [],
+  );
+  return count;
 }
 
 const NO_ROWS: ListPart = { offset: 0, limit: 0 };
