@@ -57,11 +57,9 @@ function Block({ block, tail }: { block: MarkdownBlock; tail: ReactNode }) {
     case "ol":
       return (
         <div className="md-li">
-          <span className="md-marker">{block.type === "ol" ? block.marker : "•"}</span>
-          <span className="md-text">
-            <InlineSegments segments={block.segments} />
-            {tail}
-          </span>
+          <span className="md-marker">{block.type === "ol" ? block.marker : "•"} </span>
+          <InlineSegments segments={block.segments} />
+          {tail}
         </div>
       );
     case "pre":
