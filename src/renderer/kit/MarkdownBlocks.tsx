@@ -38,7 +38,9 @@ export function MarkdownBlocks({ blocks, tail }: { blocks: readonly MarkdownBloc
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: as above
       <div key={index} className="md-table">
-        {rows}
+        <table>
+          <tbody>{rows}</tbody>
+        </table>
       </div>
     );
   });
@@ -71,16 +73,16 @@ function Block({ block, tail }: { block: MarkdownBlock; tail: ReactNode }) {
       );
     case "table":
       return (
-        <div className="md-table-row">
+        <tr className="md-table-row">
           {block.cells.map((cell, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a cell has nothing but its place
-            <span key={index} className={cell.length > LONGEST_IN_LINE ? "md-cell text" : "md-cell"}>
-              {index > 0 && "  |  "}
+            <td key={index} className={cell.length > LONGEST_IN_LINE ? "md-cell text" : "md-cell"}>
+              {index > 0 && <span className="md-bar">{"  |  "}</span>}
               <InlineSegments segments={parseInlineMarkdown(cell)} />
               {index === block.cells.length - 1 && tail}
-            </span>
+            </td>
           ))}
-        </div>
+        </tr>
       );
     case "p":
       return (

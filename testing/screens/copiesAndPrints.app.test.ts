@@ -1,0 +1,96 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { addDialog, addMessage } from "../service/dialogs.ts";
+import { startSignedIn } from "../startSignedIn.ts";
+
+let running: Awaited<ReturnType<typeof startSignedIn>>;
+let page: Page;
+
+beforeAll(async () => {
+  running = await startSignedIn();
+  page = running.page;
+});
+afterAll(() => running.stop());
+
+async function openDialog(title: string, messages: string[]) {
+  const { group } = running;
+  const anna = group.users.find(({ email }) => email === "anna@example.org");
+  const dialog = addDialog(group, { user_id: anna?.id ?? 0, title });
+  messages.forEach((content, index) => {
+    addMessage(group, dialog, { role: index % 2 ? "assistant" : "user", content });
+  });
+  await page.reload();
+  await page.getByRole("button", { name: "AI-помощник" }).first().click();
+  await page.getByRole("button", { name: "Обновить список" }).click();
+  await page.getByRole("button", { name: new RegExp(`^${title}`) }).click();
+  await page.getByText("Конец.").waitFor();
+}
+
+const ANSWER = `## Итоги
+Срок — **12 мая**
+для \`A-1\`
+
+- насосы
+10. клапаны
+| Товар | Срок | Цена |
+|---|---|---|
+| Насос | 3 июня | 15 |
+| Вентиль | | 7 |
+\`\`\`
+if (a < b) {
+    stop();
+\`\`\`
+Конец.`;
+
+test("what is copied from an answer arrives in its lines and tables, without the look of the screen", async () => {
+  await openDialog("Копия", ["Первая\nвторая", ANSWER]);
+  const heightOf = async (point: string) => (await page.getByText(point).boundingBox())?.height;
+  expect(await heightOf("10. клапаны")).toBe(await heightOf("• насосы"));
+
+  // Another program sees what a field is offered.
+  await page.evaluate(() => {
+    addEventListener("paste", ({ clipboardData }) => {
+      const [text, html] = ["text/plain", "text/html"].map((type) => clipboardData?.getData(type));
+      document.body.dataset.pasted = JSON.stringify({ text, html });
+    });
+  });
+  async function copy(from: string, to: string) {
+    await page.evaluate(
+      ([first = "", last = ""]) => {
+        const texts = document.createTreeWalker(
+          document.querySelector(".messages") ?? document,
+          NodeFilter.SHOW_TEXT,
+        );
+        const range = document.createRange();
+        for (let node = texts.nextNode(); node; node = texts.nextNode()) {
+          const text = node.nodeValue ?? "";
+          if (range.collapsed && text.includes(first)) range.setStart(node, text.indexOf(first));
+          if (text.includes(last)) range.setEnd(node, text.indexOf(last) + last.length);
+        }
+        getSelection()?.removeAllRanges();
+        getSelection()?.addRange(range);
+      },
+      [from, to],
+    );
+    await page.keyboard.press("Control+C");
+    const field = page.getByRole("textbox", { name: "Вопрос…" });
+    await field.press("Control+V");
+    await field.fill("");
+    return JSON.parse((await page.evaluate(() => document.body.dataset.pasted)) ?? "");
+  }
+
+  expect(await copy("Итоги", "Конец.")).toEqual({
+    text: "Итоги\nСрок — 12 мая\nдля A-1\n\n• насосы\n10. клапаны\nТовар\tСрок\tЦена\nНасос\t3 июня\t15\nВентиль\t\t7\nif (a < b) {\n    stop();\nКонец.",
+    html:
+      "<h2>Итоги</h2><p>Срок — <strong>12 мая</strong><br>для <code>A-1</code></p>" +
+      "<div>• насосы<br></div><div>10. клапаны<br></div><table><tbody>" +
+      "<tr><td>Товар</td><td>Срок</td><td>Цена</td></tr><tr><td>Насос</td><td>3 июня</td><td>15</td></tr>" +
+      "<tr><td>Вентиль</td><td></td><td>7</td></tr></tbody></table>" +
+      "<pre>if (a &lt; b) {<br>    stop();</pre><p>Конец.</p>",
+  });
+  expect(await copy("3 июня", "Вентиль")).toMatchObject({
+    html: "<table><tbody><tr><td></td><td>3 июня</td><td>15</td></tr><tr><td>Вентиль</td><td></td><td></td></tr></tbody></table>",
+  });
+  expect(await copy("3 июня", "3 июня")).toEqual({ text: "3 июня", html: "" });
+  expect(await copy("Первая", "вторая")).toEqual({ text: "Первая\nвторая", html: "" });
+});
