@@ -1,11 +1,15 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useSettled } from "../kit/hooks/useSettled.ts";
+import { toPagePixels } from "../kit/pagePixels.ts";
 
 /** So many messages are drawn at once, at either end of the list; the others when somebody scrolls to them. */
 const PART_SIZE = 30;
 const FOLLOW_BOTTOM_PX = 96;
 const SCROLL_FAB_DELAY_MS = 180;
+/** What an answer has of a sheet of A4 below a short question, in pixels of the window. */
+const SHEET_WIDTH = 680;
+const SHEET_HEIGHT = 960;
 
 type Options = {
   /** So many messages are not known yet. */
@@ -88,11 +92,13 @@ export function useListPlace(count: number, { earlierCount, isStreaming }: Optio
   }
 
   useEffect(() => {
-    const showAll = () =>
+    const showAll = () => {
       flushSync(() => {
         setFrom(0);
         setTo(Number.POSITIVE_INFINITY);
       });
+      if (list.current && column.current) divideLongMessages(list.current, column.current);
+    };
     window.addEventListener("beforeprint", showAll);
     return () => window.removeEventListener("beforeprint", showAll);
   }, []);
@@ -108,4 +114,15 @@ export function useListPlace(count: number, { earlierCount, isStreaming }: Optio
     scrollToStart,
     scrollToEnd,
   };
+}
+
+/** On paper a message stays whole. One that is longer than a sheet can't, and would only leave the sheet before it empty. */
+function divideLongMessages(list: HTMLElement, column: HTMLElement) {
+  const { scrollTop } = list;
+  const messages = [...column.querySelectorAll<HTMLElement>(".message")];
+  column.style.width = `${toPagePixels(SHEET_WIDTH)}px`;
+  const long = new Set(messages.filter((message) => message.getBoundingClientRect().height > SHEET_HEIGHT));
+  column.style.width = "";
+  list.scrollTop = scrollTop;
+  for (const message of messages) message.style.breakInside = long.has(message) ? "auto" : "";
 }
