@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { extractPdfTextPagesByPhysical } from "../../src/domain/services/textLayer/pdfTextLayer.ts";
 import { addDialog, addMessage } from "../service/dialogs.ts";
 import { startSignedIn } from "../startSignedIn.ts";
 
@@ -93,4 +94,33 @@ test("what is copied from an answer arrives in its lines and tables, without the
   });
   expect(await copy("3 июня", "3 июня")).toEqual({ text: "3 июня", html: "" });
   expect(await copy("Первая", "вторая")).toEqual({ text: "Первая\nвторая", html: "" });
+});
+
+test("a printed dialog has all columns, and a long answer begins below its question", async () => {
+  const cells = (row: number) =>
+    [1, 2, 3, 4, 5].map((column) => `согласование условий поставки ${row}-${column}`).join(" | ");
+  const points = Array.from(
+    { length: 30 },
+    (_, index) => `## Раздел ${index}\n- начало ${"слово ".repeat(40)}конец`,
+  );
+  await openDialog("Печать", [
+    "Сколько?",
+    `| ${cells(1)} |\n| ${cells(2)} |`,
+    "Подробно",
+    `${points.join("\n")}\nКонец.`,
+  ]);
+  const session = await page.context().newCDPSession(page);
+  const { data } = await session.send("Page.printToPDF");
+  const pages = await extractPdfTextPagesByPhysical(Buffer.from(data, "base64"), {
+    maxGroups: 99,
+    physLimit: 99,
+    maxLinesPerPage: 999,
+  });
+  const sheets = pages.map(({ lines }) => lines);
+  expect(sheets[0]?.join(" ")).toMatch(/1-5.* 2-5 Подробно Раздел 0 /);
+  // No heading stands alone, and no point is divided.
+  const feet = sheets.map((lines) => lines.slice(-2).join(", "));
+  const last = feet.pop();
+  expect(feet).toEqual(feet.map((_, index) => expect.stringMatching(`конец, ${index + 1}$`)));
+  expect(last).toBe(`Конец., ${sheets.length}`);
 });
