@@ -99,11 +99,22 @@ test("a text that was left unsaved among the rare settings is seen before it is 
 });
 
 test("a start is typed in one go; a new series follows it, a stored one keeps its days", async () => {
+  const title = page.getByLabel("Название *");
   const start = page.getByLabel("Начало");
   const days = () => page.locator(".conference-days [aria-pressed=true]").allTextContents();
   await button("Новая видеоконференция").click();
-  await page.getByLabel("Название *").fill("Обход склада");
+  await title.fill("Обход склада");
   await button("Повторяется").click();
+  for (const [typed, time] of [
+    ["05.01.27 10:00", "2027-01-05T10:00"],
+    ["1.2.2027, 9:05", "2027-02-01T09:05"],
+    ["16 06 27 10.30", "2027-06-16T10:30"],
+  ] as const) {
+    await start.focus();
+    await page.keyboard.type(typed);
+    await title.focus();
+    await expect.poll(() => start.inputValue()).toBe(time);
+  }
   await start.focus();
   await page.keyboard.type("150620271030");
   await expect.poll(() => start.inputValue()).toBe("2027-06-15T10:30");

@@ -106,7 +106,8 @@ test("of the links for a sign-in only the newest stays valid", async () => {
   await expect.poll(states).toEqual(["one_time revoked", "permanent active"]);
 
   await links.getByRole("button", { name: "До даты" }).click();
-  await links.getByLabel("Действует до").fill("2099-12-31");
+  await links.getByLabel("Действует до").focus();
+  await page.keyboard.type("31.12.99");
   await links.getByText("Истекает: 31.12.2099").waitFor();
   const endOfDay = new Date("2099-12-31T23:59:59").toISOString();
   expect(running.group.loginLinks.at(-1)?.expires_at).toBe(endOfDay);

@@ -1,5 +1,6 @@
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
 import { Chip } from "../kit/controls/Chip.tsx";
+import { DateInput } from "../kit/controls/DateInput.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { ConferenceScheduleKinds } from "./conferenceChoices.ts";
@@ -71,12 +72,10 @@ export function ConferenceSchedule({ values, conference, onChange }: Props) {
       {kind !== "persistent" && (
         <div className="conference-when">
           <Field label="Начало" hint="Дата и время первой видеоконференции">
-            <TextInput
+            <DateInput
               type="datetime-local"
-              // Else the year takes six digits, and the first of the time are lost in it.
-              max="9999-12-31T23:59"
               value={values.start}
-              onChange={({ target: { value: start } }) =>
+              onChange={(start) =>
                 onChange(conference?.recurrence_rule ? { ...values, start } : withStart(values, start))
               }
             />

@@ -5,6 +5,7 @@ import { Candidates } from "../kit/controls/Candidates.tsx";
 import { Checkbox } from "../kit/controls/Checkbox.tsx";
 import { Checklist } from "../kit/controls/Checklist.tsx";
 import { Chip } from "../kit/controls/Chip.tsx";
+import { DateInput } from "../kit/controls/DateInput.tsx";
 import { Field, Select, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { RadioCards } from "../kit/controls/RadioCards.tsx";
@@ -91,6 +92,7 @@ export function Fields() {
   const search = useSettled(text);
   const [tags, setTags] = useState(["Тег: Северо-Запад", "Договор поставки № 118"]);
   const [query, setQuery] = useState("");
+  const [start, setStart] = useState("2027-03-07T09:05");
   return (
     <Sample title="Поля">
       <div className="kit-fields">
@@ -124,6 +126,9 @@ export function Fields() {
         </Field>
         <Field label="URL для входа (только чтение)">
           <TextInput readOnly defaultValue="https://korvan.example/login/9f27" />
+        </Field>
+        <Field label="Начало">
+          <DateInput type="datetime-local" value={start} onChange={setStart} />
         </Field>
         <Field label="Заметка">
           <TextArea rows={2} defaultValue="Перезвонить поставщику после двенадцати" />

@@ -1,7 +1,8 @@
-import { type ChangeEvent, useState } from "react";
+import { useState } from "react";
 import type { LoginLinkKind, UserResponse } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Chip } from "../kit/controls/Chip.tsx";
+import { DateInput } from "../kit/controls/DateInput.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Notice } from "../kit/controls/Notice.tsx";
@@ -32,12 +33,11 @@ export function LoginLinkModal({ user, onClose }: Props) {
     if (kind !== "up_to") links.make(kind);
   }
 
-  function chooseLastDay({ target }: ChangeEvent<HTMLInputElement>) {
-    setLastDay(target.value);
-    // While a year is typed, its first digits already make a date, of the distant past.
-    if (target.value && !target.validity.rangeUnderflow) {
-      links.make("up_to", new Date(`${target.value}T23:59:59`).toISOString());
-    }
+  const today = new Date().toISOString().slice(0, 10);
+  function chooseLastDay(day: string) {
+    setLastDay(day);
+    // While a year is typed, its first digits already make a date, of the past.
+    if (day >= today) links.make("up_to", new Date(`${day}T23:59:59`).toISOString());
   }
 
   return (
@@ -71,13 +71,7 @@ export function LoginLinkModal({ user, onClose }: Props) {
       </fieldset>
       {chosenKind === "up_to" && (
         <Field label="Действует до">
-          <TextInput
-            type="date"
-            min={new Date().toISOString().slice(0, 10)}
-            value={lastDay}
-            disabled={isBusy}
-            onChange={chooseLastDay}
-          />
+          <DateInput type="date" min={today} value={lastDay} disabled={isBusy} onChange={chooseLastDay} />
         </Field>
       )}
       {isBusy && !link && <p className="link-to-come note">Создаём ссылку…</p>}
