@@ -58,10 +58,15 @@ test("a tag is created under another, keeps its parent when only its text change
   await expect.poll(() => page.locator(".row-main:focus").count()).toBe(1);
 });
 
-test("an article is written, also after its window was lost, and opens with all that was written", async () => {
+test("an article is written, also after its form or window was closed, and opens with all that was written", async () => {
   await button("Статьи").click();
   await button("Новая статья").click();
-  await page.getByLabel("Заголовок *").fill("Отпуска летом");
+  await page.keyboard.type("Отпуска летом");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("Заявления");
+  await button("Закрыть").click();
+  await button("Новая статья").click();
+  await expect.poll(() => page.getByLabel("Содержание").inputValue()).toBe("Заявления");
   await page.getByLabel("Содержание").fill("Заявления до мая");
   await page.reload();
   await button("Статьи").click();

@@ -1,4 +1,4 @@
-import { useCallback, useState } from "react";
+import { type KeyboardEvent, useCallback, useRef, useState } from "react";
 import type { ArticleFields, ArticleRow } from "../../domain/repositories/ArticleRepository.ts";
 import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
@@ -37,6 +37,13 @@ export function ArticleEditModal({ article, onClose, onSaved }: Props) {
     async () => (id === null ? [] : (await callDomain("articles.get", { id })).tags),
     [id],
   );
+  const text = useRef<HTMLTextAreaElement>(null);
+  function leadIntoText(event: KeyboardEvent) {
+    if (event.key !== "Enter") return;
+    // It would save an article that has only a title.
+    event.preventDefault();
+    text.current?.focus();
+  }
   const save = useRowEdit(article, fieldsOf);
   const form = useSubmit(async () => {
     const fields = fieldsOf({ ...values, status, access_level: access });
@@ -56,10 +63,16 @@ export function ArticleEditModal({ article, onClose, onSaved }: Props) {
       onClose={onClose}
     >
       <Field label="Заголовок *">
-        <TextInput {...field("title")} autoFocus={!article} placeholder="О чём статья" maxLength={255} />
+        <TextInput
+          {...field("title")}
+          autoFocus={!article}
+          placeholder="О чём статья"
+          maxLength={255}
+          onKeyDown={article ? undefined : leadIntoText}
+        />
       </Field>
       <Field label="Содержание">
-        <TextArea {...field("description")} rows={6} placeholder="Текст статьи" />
+        <TextArea {...field("description")} ref={text} rows={6} placeholder="Текст статьи" />
       </Field>
       <Setting label="Статус">
         <Segments options={ArticleStatusOptions} value={status} onChange={setStatus} />

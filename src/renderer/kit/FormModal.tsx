@@ -25,7 +25,7 @@ type Props = {
   children: ReactNode;
 };
 
-/** Creates or changes a thing. What was typed is given up for nothing but the cross and "Отмена". */
+/** Creates or changes a thing. What was typed is given up for nothing but "Отмена". */
 export function FormModal({
   submitLabel,
   busyLabel = "Сохраняем…",
@@ -49,7 +49,7 @@ export function FormModal({
       closeOnEscape={false}
       closeOnBackdrop={false}
       busy={isBusy}
-      onClose={giveUp}
+      onClose={onClose}
       onSubmit={submit}
       aside={error && <ErrorLine>{error}</ErrorLine>}
       actions={
