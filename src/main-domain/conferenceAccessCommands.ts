@@ -1,4 +1,6 @@
 import type { MemberRole } from "../domain/services/client/conferences.ts";
+import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { createQueues } from "../domain/utils/createQueue.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
 import { confInviteBlock } from "./confInviteBlock.ts";
@@ -14,6 +16,9 @@ export const CONFERENCE_ACCESS_COMMANDS = {
 
 type Conference = { id: number };
 type Member = Conference & { userId: number; role?: "moderator" | "watcher" };
+
+/** By group and conference. */
+const inTurn = createQueues();
 
 /** The link that was sent to people until now lets nobody in any more. */
 export async function confRegenLink({ id, kind }: Conference & { kind: LinkKind }) {
@@ -38,19 +43,26 @@ function hashOf(path: string | undefined) {
   return hash;
 }
 
-export async function confMemberAdd({ id, userId, role }: Member) {
-  const { server_id } = await requireServerConference(id);
-  await savrionClient.addConferenceMember(server_id, userId, listOf(role));
-  return confRefreshMembers(id, server_id);
+export function confMemberAdd({ id, userId, role }: Member) {
+  return changeMembers(id, (serverId) => savrionClient.addConferenceMember(serverId, userId, listOf(role)));
 }
 
-export async function confMemberRemove({ id, userId, role }: Member) {
-  const { server_id } = await requireServerConference(id);
-  await savrionClient.removeConferenceMember(server_id, userId, listOf(role));
-  return confRefreshMembers(id, server_id);
+export function confMemberRemove({ id, userId, role }: Member) {
+  return changeMembers(id, (serverId) =>
+    savrionClient.removeConferenceMember(serverId, userId, listOf(role)),
+  );
 }
 
 const listOf = (role: Member["role"]): MemberRole => (role === "watcher" ? "watchers" : "moderators");
+
+/** One after another: of two lists that are read at once the older could be the one that stays. */
+function changeMembers(id: number, change: (serverId: number) => Promise<unknown>) {
+  return inTurn(`${requireWindowGroup()}|${id}`, async () => {
+    const { server_id } = await requireServerConference(id);
+    await change(server_id);
+    return confRefreshMembers(id, server_id);
+  });
+}
 
 async function confRefreshMembers(id: number, serverId: number) {
   try {

@@ -164,6 +164,16 @@ test("only who may change the links gets a new one, and the old one is no good a
   expect((await dispatch("conf.regenLink", { id, kind: "moderator" })).canManageLinks).toBe(true);
 });
 
+test("people are added in the order in which they were picked, also when the group is changed meanwhile", async () => {
+  const { dispatch, service, group, first, id } = await startConferences();
+  const people = group.users.slice(1, 4).map((user) => user.id);
+  service.switches.push({ match: "/watchers", times: 1, delayMs: 300 });
+  const adding = people.map((userId) => dispatch("conf.memberAdd", { id, userId, role: "watcher" }));
+  await dispatch("switchGroup", "logistika");
+  await Promise.all(adding);
+  expect(first.watcher_ids).toEqual(people);
+});
+
 test("a transcription that somebody else has started is one that runs", async () => {
   const { dispatch, group, first, id } = await startConferences();
   for (const bbb_record_id of ["1", "2"]) addRecording(group, first, { bbb_record_id });

@@ -189,6 +189,21 @@ test("a card that stays on view has the newest link when somebody comes back to 
   await page.getByText("/guest/renewed-twice").waitFor();
 });
 
+test("of the people who are picked for a conference everybody counts, however slow the server is", async () => {
+  const planned = addConference(running.group, { title: "Разбор заявок", owner_id: 1 });
+  await button("Обновить список").click();
+  await row(planned.title).click();
+  await button("Изменить участников").click();
+  await button("Выбрать из группы").last().click();
+  running.service.switches.push({ match: "/watchers", delayMs: 2000 });
+  for (const name of ["Дмитрий Соколов", "Мария Кузнецова"]) {
+    await page.getByRole("button", { name }).click({ timeout: 1000 });
+    await page.getByRole("button", { name }).getByText("Добавлен").waitFor({ timeout: 1000 });
+  }
+  await expect.poll(() => planned.watcher_ids, { timeout: 10_000 }).toHaveLength(2);
+  await button("Готово").click();
+});
+
 // Comes last: the window follows a room that closes to the page of its conference.
 test("a conference is created, entered once, changed and ended", async () => {
   await button("Новая видеоконференция").click();

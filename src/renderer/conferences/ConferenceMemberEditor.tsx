@@ -16,7 +16,6 @@ type Props = {
   /** Says that there is nobody yet. */
   none: string;
   removeTitle: string;
-  busy?: boolean;
   onAdd: (person: ConferenceMember) => void;
   onRemove: (member: ConferenceMember) => void;
   /** Another way to choose people, beside the name of the role. */
@@ -34,7 +33,6 @@ export function ConferenceMemberEditor({
   taken = members,
   none,
   removeTitle,
-  busy = false,
   onAdd,
   onRemove,
   children,
@@ -58,7 +56,6 @@ export function ConferenceMemberEditor({
               key={member.id}
               name={nameOf(member)}
               title={removeTitle}
-              disabled={busy}
               onRemove={() => onRemove(member)}
             />
           ))}
@@ -72,7 +69,6 @@ export function ConferenceMemberEditor({
       {(offered.length > 0 || found?.length === 0) && (
         <Candidates
           people={offered}
-          disabled={busy}
           onAdd={(person) => {
             onAdd(person);
             // The next one is typed at once.

@@ -15,8 +15,6 @@ type Props = {
   role: MemberRole;
   /** Those who have the role already. */
   members: readonly ConferenceMember[];
-  /** Somebody is being added. */
-  busy: boolean;
   /** Why nobody was added. */
   error: string | null;
   onAdd: (person: ConferenceMember) => void;
@@ -28,7 +26,7 @@ const MANY_PEOPLE = 50;
 const readGroup = () => callDomain("chat.searchUsers", { q: "", limit: MANY_PEOPLE });
 
 /** The people of the group. A press adds one, and the list stays open for the next. */
-export function ConferenceMemberPicker({ role, members, busy, error, onAdd, onClose }: Props) {
+export function ConferenceMemberPicker({ role, members, error, onAdd, onClose }: Props) {
   const group = useLiveData(readGroup);
   const search = usePeopleSearch({ restMs: 300, limit: MANY_PEOPLE });
   const text = search.texts[role] ?? "";
@@ -63,7 +61,7 @@ export function ConferenceMemberPicker({ role, members, busy, error, onAdd, onCl
             everybody.filter(({ name, email }) =>
               `${name ?? ""} ${email ?? ""}`.toLowerCase().includes(wanted),
             );
-          return <Candidates tall people={shown} isAdded={isAmong(members)} disabled={busy} onAdd={onAdd} />;
+          return <Candidates tall people={shown} isAdded={isAmong(members)} onAdd={onAdd} />;
         }}
       </LoadState>
     </ModalFrame>

@@ -20,6 +20,7 @@ import { type MemberRole, usePeopleSearch } from "./usePeopleSearch.ts";
 import "./ConferenceMembers.css";
 
 type Props = { conference: ConferenceRow; commands: ConferenceCommands };
+type Change = { role: MemberRole; person: ConferenceMember; isIn: boolean };
 
 const MANY_MEMBERS = 5;
 
@@ -28,21 +29,29 @@ export function ConferenceMembers({ conference, commands }: Props) {
   const [isEditing, setIsEditing] = useState(false);
   const [pickedRole, setPickedRole] = useState<MemberRole | null>(null);
   const search = usePeopleSearch();
-  const busy = commands.running.has("members");
-  const { moderators, watchers } = conferenceMembersOf(conference);
+  /** What the server has not answered yet is shown as done. */
+  const [changes, setChanges] = useState<readonly Change[]>([]);
+  const saved = conferenceMembersOf(conference);
+  const moderators = withChanges(saved.moderators, "moderator", changes);
+  const watchers = withChanges(saved.watchers, "watcher", changes);
   const roles: [MemberRole, ConferenceMember[]][] = [
     ["moderator", moderators],
     ["watcher", watchers],
   ];
 
-  const { id } = conference;
-  const add = (role: MemberRole, { id: userId }: ConferenceMember) =>
-    commands.change("members", async () => {
-      await callDomain("conf.memberAdd", { id, userId, role });
-      search.type(role, "");
-    });
-  const remove = (role: MemberRole, { id: userId }: ConferenceMember) =>
-    commands.change("members", () => callDomain("conf.memberRemove", { id, userId, role }));
+  async function change(role: MemberRole, person: ConferenceMember, isIn: boolean) {
+    const made = { role, person, isIn };
+    setChanges((old) => [...old, made]);
+    const command = isIn ? "conf.memberAdd" : "conf.memberRemove";
+    await commands.change("members", () =>
+      callDomain(command, { id: conference.id, userId: person.id, role }),
+    );
+    setChanges((old) => old.filter((other) => other !== made));
+  }
+  const add = (role: MemberRole, person: ConferenceMember) => {
+    search.type(role, "");
+    change(role, person, true);
+  };
 
   return (
     <Block
@@ -72,9 +81,8 @@ export function ConferenceMembers({ conference, commands }: Props) {
               search={search}
               none={NOBODY[role]}
               removeTitle="Убрать из участников видеоконференции"
-              busy={busy}
               onAdd={(person) => add(role, person)}
-              onRemove={(member) => remove(role, member)}
+              onRemove={(member) => change(role, member, false)}
             >
               <Button
                 tone="ghost"
@@ -99,7 +107,6 @@ export function ConferenceMembers({ conference, commands }: Props) {
         <ConferenceMemberPicker
           role={pickedRole}
           members={pickedRole === "moderator" ? moderators : watchers}
-          busy={busy}
           error={commands.error}
           onAdd={(person) => add(pickedRole, person)}
           onClose={() => setPickedRole(null)}
@@ -107,6 +114,15 @@ export function ConferenceMembers({ conference, commands }: Props) {
       )}
     </Block>
   );
+}
+
+function withChanges(members: ConferenceMember[], role: MemberRole, changes: readonly Change[]) {
+  return changes
+    .filter((change) => change.role === role)
+    .reduce((old, { person, isIn }) => {
+      const others = old.filter(({ id }) => id !== person.id);
+      return isIn ? [...others, person] : others;
+    }, members);
 }
 
 const NOBODY: Record<MemberRole, string> = {
