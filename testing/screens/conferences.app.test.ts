@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { isInSight } from "../isInSight.ts";
 import { addConference } from "../service/conferences.ts";
 import { SAMPLE_PASSWORD } from "../service/sampleGroups.ts";
 import { findAccessFaults } from "../startPages.ts";
@@ -212,6 +213,9 @@ test("a conference is created, entered once, changed and ended", async () => {
   const people = page.getByPlaceholder("Найти участника по имени или email").last();
   await people.fill("соколофф");
   await page.getByRole("dialog").getByText("Никого не нашлось.").waitFor();
+  await page.setViewportSize({ width: 1366, height: 700 });
+  await people.fill("ов");
+  await expect.poll(() => isInSight(page.locator(".candidate").last())).toBe(true);
   await people.fill("соколов");
   await page.getByRole("button", { name: /Дмитрий Соколов/ }).click();
   expect(await findAccessFaults(page)).toEqual([]);

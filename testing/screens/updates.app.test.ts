@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FakeAnswer } from "../fakeDesktop.ts";
+import { isInSight } from "../isInSight.ts";
 import { findAccessFaults, startPages } from "../startPages.ts";
 
 let pages: Awaited<ReturnType<typeof startPages>>;
@@ -175,6 +176,18 @@ test("an update is in sight, however low the window, and hides nothing above it"
     };
     await expect.poll(roomAbove).toBeGreaterThanOrEqual(0);
   }
+});
+
+test("whoever looks for updates at the end of the settings sees the answer", async () => {
+  const page = await openHub({}, { "updates.checkNow": { data: { status: "up-to-date" } } });
+  await page.setViewportSize({ width: 900, height: 500 });
+  await button(page, "Настройки").click();
+  const check = button(page, "Проверить сейчас");
+  await check.evaluate((element) => element.scrollIntoView());
+  await check.press("Enter");
+  const answer = page.getByText("У вас последняя версия");
+  await answer.waitFor();
+  await expect.poll(() => isInSight(answer)).toBe(true);
 });
 
 test("a refused restart leaves the update ready, and says why", async () => {

@@ -1,4 +1,5 @@
-import { type ReactNode, useRef } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
+import { bringIntoSight } from "../kit/bringIntoSight.ts";
 import { Candidates } from "../kit/controls/Candidates.tsx";
 import { SearchField } from "../kit/controls/SearchField.tsx";
 import { Token } from "../kit/controls/Token.tsx";
@@ -37,12 +38,19 @@ export function ConferenceMemberEditor({
   onRemove,
   children,
 }: Props) {
-  const ref = useRef<HTMLElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLInputElement>(null);
   const isTaken = isAmong(taken);
   const found = search.found[role];
+  useEffect(() => {
+    if (!found) return;
+    bringIntoSight(list.current);
+    // In a low window there is no room for both.
+    bringIntoSight(field.current);
+  }, [found]);
   const offered = found?.filter((person) => !isTaken(person)) ?? [];
   return (
-    <section ref={ref} className="member-editor" aria-label={ROLE_LABELS[role]}>
+    <section className="member-editor" aria-label={ROLE_LABELS[role]}>
       <header>
         <h4>{ROLE_LABELS[role]}</h4>
         {children}
@@ -62,19 +70,22 @@ export function ConferenceMemberEditor({
         </div>
       )}
       <SearchField
+        ref={field}
         placeholder="Найти участника по имени или email"
         value={search.texts[role] ?? ""}
         onChange={(text) => search.type(role, text)}
       />
       {(offered.length > 0 || found?.length === 0) && (
-        <Candidates
-          people={offered}
-          onAdd={(person) => {
-            onAdd(person);
-            // The next one is typed at once.
-            ref.current?.querySelector("input")?.focus();
-          }}
-        />
+        <div ref={list}>
+          <Candidates
+            people={offered}
+            onAdd={(person) => {
+              onAdd(person);
+              // The next one is typed at once.
+              field.current?.focus();
+            }}
+          />
+        </div>
       )}
     </section>
   );

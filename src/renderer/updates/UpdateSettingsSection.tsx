@@ -1,9 +1,10 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { formatUpdateVersion } from "../../domain/utils/appVersions.ts";
 import type { UpdateCheckResult } from "../../domain/utils/bridgeEvents.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { failureText } from "../../domain/utils/humanizeError.ts";
 import type { UpdateState } from "../../main-domain/updateCommands.ts";
+import { bringIntoSight } from "../kit/bringIntoSight.ts";
 import { Badge } from "../kit/controls/Badge.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
@@ -42,6 +43,7 @@ export function UpdateSettingsSection() {
   const [heard, setHeard] = useState<Result | null>();
   const [isChecking, setIsChecking] = useState(false);
   const [isDownloadOpen, setIsDownloadOpen] = useState(false);
+  const answer = useRef<HTMLDivElement>(null);
 
   useUpdateEvents(({ kind, payload }) => {
     if (kind === "check-result") {
@@ -68,6 +70,7 @@ export function UpdateSettingsSection() {
     }
     setIsChecking(false);
     await reloadUpdates();
+    bringIntoSight(answer.current);
   }
 
   if (!state?.currentVersion) return null;
@@ -93,19 +96,24 @@ export function UpdateSettingsSection() {
         </Notice>
       )}
       {state.isReplaced && <Notice>Новая сборка уже установлена — перезапустите приложение.</Notice>}
-      {result?.status === "available" && !state.isReplaced && (
-        <Package
-          icon="arrowDown"
-          title={`Доступна ${formatUpdateVersion(result.version, result.buildNumber)}`}
-          note={`У вас ${running}`}
-        >
-          <Button tone="accent" onClick={() => setIsDownloadOpen(true)}>
-            Обновить
-          </Button>
-          <IconButton icon="x" label="Скрыть" onClick={() => setHeard(null)} />
-        </Package>
+      {result && !state.isReplaced && (
+        <div ref={answer} className="settings-answer">
+          {result.status === "available" ? (
+            <Package
+              icon="arrowDown"
+              title={`Доступна ${formatUpdateVersion(result.version, result.buildNumber)}`}
+              note={`У вас ${running}`}
+            >
+              <Button tone="accent" onClick={() => setIsDownloadOpen(true)}>
+                Обновить
+              </Button>
+              <IconButton icon="x" label="Скрыть" onClick={() => setHeard(null)} />
+            </Package>
+          ) : (
+            <CheckOutcome result={result} running={running} />
+          )}
+        </div>
       )}
-      {result && !state.isReplaced && <CheckOutcome result={result} running={running} />}
       <RadioCards
         label="Как обновлять"
         stacked
