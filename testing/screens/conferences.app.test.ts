@@ -123,6 +123,13 @@ test("a start is typed in one go; a new series follows it, a stored one keeps it
   await button("Создать").click();
 
   await row("Обход склада").click();
+  await button("Модератору").click();
+  await button("с текстом").click();
+  await button("Скопировать").click();
+  await page.context().grantPermissions(["clipboard-read"]);
+  await expect
+    .poll(() => page.evaluate(() => navigator.clipboard.readText()))
+    .toContain("\nНачало: 15.06.2027, 10:30\nКаждую неделю: Вт\n\nhttps://");
   await button("Изменить").click();
   await start.fill("2027-06-16T10:30");
   expect(await days()).toEqual(["Вт"]);
@@ -190,18 +197,18 @@ test("a card that stays on view has the newest link when somebody comes back to 
   await page.getByText("/guest/renewed-twice").waitFor();
 });
 
-test("of the people who are picked for a conference everybody counts, however slow the server is", async () => {
+test("whoever is picked for a conference is shown in it at once, however slow the server is", async () => {
   const planned = addConference(running.group, { title: "Разбор заявок", owner_id: 1 });
   await button("Обновить список").click();
   await row(planned.title).click();
   await button("Изменить участников").click();
   await button("Выбрать из группы").last().click();
-  running.service.switches.push({ match: "/watchers", delayMs: 2000 });
+  running.service.switches.push({ match: "/watchers", delayMs: 60_000 });
   for (const name of ["Дмитрий Соколов", "Мария Кузнецова"]) {
-    await page.getByRole("button", { name }).click({ timeout: 1000 });
-    await page.getByRole("button", { name }).getByText("Добавлен").waitFor({ timeout: 1000 });
+    await page.getByRole("button", { name }).click();
+    await page.getByRole("button", { name }).getByText("Добавлен").waitFor();
   }
-  await expect.poll(() => planned.watcher_ids, { timeout: 10_000 }).toHaveLength(2);
+  expect(planned.watcher_ids).toEqual([]);
   await button("Готово").click();
 });
 

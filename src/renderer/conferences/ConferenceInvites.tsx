@@ -13,6 +13,7 @@ import { buildConferenceInviteText } from "./buildConferenceInviteText.ts";
 import { GuestLinkAccessLevels } from "./conferenceChoices.ts";
 import { formatConferenceDateTime } from "./conferenceTimes.ts";
 import { QrModal } from "./QrModal.tsx";
+import { describeRecurrenceRule } from "./recurrenceRule.ts";
 import type { ConferenceCommands } from "./useConference.ts";
 import "./ConferenceInvites.css";
 
@@ -170,9 +171,11 @@ export function ConferenceInvites({ conference, guestUrl, moderatorUrl, commands
 }
 
 function invitation(conference: ConferenceRow, url: string, kind: Kind) {
-  const { title, conference_type, scheduled_at, guest_password } = conference;
+  const { title, conference_type, scheduled_at, recurrence_rule, guest_password } = conference;
   const start = formatConferenceDateTime(scheduled_at);
-  const when = conference_type === "persistent" ? "Вход в любое время" : start && `Начало: ${start}`;
+  // The start of a series may have passed.
+  const times = [start && `Начало: ${start}`, describeRecurrenceRule(recurrence_rule)];
+  const when = conference_type === "persistent" ? "Вход в любое время" : times.filter(Boolean).join("\n");
   return buildConferenceInviteText({
     title,
     when,
