@@ -84,19 +84,21 @@ export function useDocumentActions({ group, selected, deselect, countHidden, rel
 
     async askToDeleteSelected() {
       const ids = [...selected];
-      // Where the list can't be read, nothing can be deleted either.
-      const hiddenCount = await countHidden(selected).catch(() => 0);
-      const hidden = hiddenCount > 0 ? ` Из них скрыты поиском или фильтром: ${hiddenCount}.` : "";
-      work.ask({
+      const question = {
         title: "Удалить выбранные документы?",
-        text: `Выбрано ${ids.length} — удалим их безвозвратно.${hidden}`,
+        text: `Выбрано ${ids.length} — удалим их безвозвратно.`,
         async act() {
           await remove(ids, async () => {
             setMassNote(deletionSummary(ids.length, await callDomain("docs.deleteMany", { ids })));
           });
           refresh();
         },
-      });
+      };
+      // At once: a question that comes late may fall under a press that was meant for something else.
+      work.ask(question);
+      // Where the list can't be read, nothing can be deleted either.
+      const hiddenCount = await countHidden(selected).catch(() => 0);
+      if (hiddenCount > 0) work.addText(question, `Из них скрыты поиском или фильтром: ${hiddenCount}.`);
     },
 
     askToStop(document: ListedDocument) {

@@ -36,5 +36,9 @@ export function useQuestion() {
     error,
     question: asked && showQuestion(asked),
     ask: (question: Question) => setAsked(question),
+    /** For what takes a moment to find out: says more in the question, if it still stands. */
+    addText(question: Question, text: string) {
+      setAsked((old) => (old === question ? { ...question, text: `${question.text} ${text}` } : old));
+    },
   };
 }
