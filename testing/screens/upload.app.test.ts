@@ -157,13 +157,21 @@ test("a PDF loses a page and gets a photo, but one page always stays", async () 
 }, 120_000);
 
 test("a hand that rests takes out one page after another, wherever the desk is scrolled to", async () => {
-  const bytes = makePdf(Array.from({ length: 23 }, () => [{ text: "Page", y: 700 }]));
+  const bytes = makePdf(Array.from({ length: 29 }, () => [{ text: "Page", y: 700 }]));
   const file = { filename: "Опись.pdf", type: "application/pdf", bytes };
   addDocument(running.group, { title: "Опись архива" }, file, null);
   await openDocuments();
   await page.getByText("Опись архива").click();
   await button("Изменить").click();
   await button("Переставить или удалить страницы…").click();
+
+  // By key nothing can slide under the hand, and no empty place stays at the end of the desk.
+  for (let press = 0; press < 6; press++) await button("Убрать").last().press("Enter");
+  await button("Собрать заново (23 стр.)").waitFor();
+  const bottomOf = (element: Locator) => element.evaluate((it) => it.getBoundingClientRect().bottom);
+  const end = await bottomOf(page.locator(".pages-desk"));
+  expect(end - (await bottomOf(button("Добавить фото или PDF")))).toBeLessThan(50);
+
   const takeOut = async (index: number, count: number, { scrolledTo }: { scrolledTo: "start" | "end" }) => {
     await page.mouse.move(0, 0);
     const bin = button("Убрать").nth(index);

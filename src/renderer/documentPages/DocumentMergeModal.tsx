@@ -45,8 +45,9 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
 
   function removePage(index: number) {
     const sheets = desk.current;
-    // Scrolled down, a shorter desk would slide under the hand. It keeps its length until that has gone.
-    if (sheets?.closest(".modal-body")?.scrollTop) sheets.style.minHeight = `${sheets.offsetHeight}px`;
+    // Scrolled down, a shorter desk would slide under the hand. It keeps its length until that has gone or turns to the keys.
+    const isUnderHand = sheets?.closest(".modal-body")?.scrollTop && !sheets.querySelector(":focus-visible");
+    if (sheets) sheets.style.minHeight = isUnderHand ? `${sheets.offsetHeight}px` : "";
     onRemove(index);
   }
 
