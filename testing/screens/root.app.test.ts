@@ -474,6 +474,17 @@ test("a notification opens its dialog once that is here, and until then none tha
   await expect.poll(opened).toEqual([9, 3]);
 });
 
+test("who reaches for the access of a dialog doesn't find the trash in its place", async () => {
+  const own = { id: 3, server_id: 9, title: "Отпуск", user_id: 1, access_level: "group_members" };
+  const page = await openWindow({ ...dialogAnswers(own), "chat.currentUserId": { data: 1 } });
+  await sectionButton(page, "AI-помощник").click();
+  await page.getByPlaceholder("Спросите о документах").hover();
+  const access = page.getByRole("button", { name: /^Доступ:/ });
+  const place = await access.boundingBox();
+  await page.getByRole("button", { name: /^Отпуск/ }).hover();
+  expect(await access.boundingBox()).toEqual(place);
+});
+
 test.each([
   { link: "korvan://chat?dialogId=9", field: "Спросите о документах", shown: ["Чаты", "Планы"] },
   {
