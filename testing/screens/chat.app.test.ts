@@ -220,6 +220,20 @@ test("a click on a dialog leads the cursor into its question, and a key leaves i
   expect(await field().inputValue()).toBe("А по цене?");
 });
 
+test("a changed question that is saved late leaves the cursor where somebody writes by then", async () => {
+  await button("Новый диалог").click();
+  await page.getByPlaceholder("Спросите о документах").fill("А по качеству?");
+  await page.keyboard.press("Enter");
+  await button("Изменить сообщение").click();
+  await page.keyboard.type("!");
+  running.service.switches.push({ match: "PUT", delayMs: 500 });
+  await page.keyboard.press("Enter");
+  await page.getByPlaceholder("Поиск по диалогам").click();
+  await field().waitFor();
+  await page.keyboard.type("цены");
+  expect(await page.getByPlaceholder("Поиск по диалогам").inputValue()).toBe("цены");
+});
+
 test("an open dialog shows what was written and changed in it on another computer", async () => {
   const { group } = running;
   const tell = (command: string, payload: object) =>

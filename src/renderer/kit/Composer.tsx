@@ -51,13 +51,14 @@ export function Composer({
 }: Props) {
   const ownRef = useRef<HTMLTextAreaElement>(null);
   const field = fieldRef ?? ownRef;
-  useFocusKept(field, `${placeholder} ${locked}`);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text has another field
   useEffect(() => {
     // People go on writing behind what already stands there; by itself the cursor would be before it.
     const end = field.current?.value.length ?? 0;
     field.current?.setSelectionRange(end, end);
   }, [field, placeholder]);
+  // After that: the focus brings the cursor into sight.
+  useFocusKept(field, `${placeholder} ${locked}`);
   return (
     <div className="composer">
       {above}
@@ -80,8 +81,9 @@ export function Composer({
           value={text}
           disabled={disabled}
           readOnly={locked}
+          // Only the first one: the others take its place when people may have gone on to something else.
           // biome-ignore lint/a11y/noAutofocus: the screen says whether people come here to write
-          autoFocus={autoFocus}
+          autoFocus={autoFocus && field.current === null}
           onChange={(event) => onText(event.target.value)}
           onKeyDown={(event) => {
             onKeyDown?.(event);
