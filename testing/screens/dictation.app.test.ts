@@ -72,7 +72,11 @@ test("while one dictates, a correction stays where it is made, and so does the b
   await page.keyboard.type("Анна, ");
   await understand(page, "сколько дней отпуска");
   await page.keyboard.type("скажи, ");
-  expect(await field.inputValue()).toBe("Анна, скажи, сколько дней отпуска");
+  await field.press("Shift+ArrowLeft");
+  await understand(page, "сколько дней отпуска осталось");
+  await field.press("Shift+ArrowLeft");
+  await page.keyboard.type(": ");
+  expect(await field.inputValue()).toBe("Анна, скажи: сколько дней отпуска осталось");
 
   await field.press("End");
   await understand(page, `сколько дней отпуска${" осталось".repeat(30)}`);

@@ -43,12 +43,14 @@ function DictationTools({ field, text, onText, disabled }: Props) {
   }, [text]);
 
   function write(spoken: string) {
-    const { value = "", selectionStart = 0, selectionEnd = 0 } = field.current ?? {};
+    const { value = "", selectionStart = 0, selectionEnd = 0, selectionDirection } = field.current ?? {};
     const next = dictated.current.write(spoken);
     written.current = next;
     flushSync(() => onText(next));
     // The cursor goes along with the words, but for one that is correcting something before them.
-    if (selectionStart < value.length) field.current?.setSelectionRange(selectionStart, selectionEnd);
+    if (selectionStart < value.length) {
+      field.current?.setSelectionRange(selectionStart, selectionEnd, selectionDirection);
+    }
   }
 
   return (
