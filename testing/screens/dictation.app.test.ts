@@ -79,7 +79,10 @@ test("while one dictates, a correction stays where it is made, and so does the b
   expect(await field.inputValue()).toBe("Анна, скажи: сколько дней отпуска осталось");
 
   await field.press("End");
-  await understand(page, `сколько дней отпуска${" осталось".repeat(30)}`);
+  await understand(page, `сколько дней отпуска${" осталось".repeat(100)}`);
+  const hidden = ({ scrollHeight, scrollTop, clientHeight }: Element) =>
+    scrollHeight - scrollTop - clientHeight;
+  expect(await field.evaluate(hidden)).toBeLessThan(1);
   await page.keyboard.type("?");
   expect(await field.inputValue()).toMatch(/осталось\?$/);
   expect(await place()).toBe(before);

@@ -47,10 +47,10 @@ function DictationTools({ field, text, onText, disabled }: Props) {
     const next = dictated.current.write(spoken);
     written.current = next;
     flushSync(() => onText(next));
-    // The cursor goes along with the words, but for one that is correcting something before them.
+    // The cursor and the view go along with the words, but for one that is correcting something before them.
     if (selectionStart < value.length) {
       field.current?.setSelectionRange(selectionStart, selectionEnd, selectionDirection);
-    }
+    } else field.current?.scrollTo(0, field.current.scrollHeight);
   }
 
   return (
