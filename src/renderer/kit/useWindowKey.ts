@@ -5,7 +5,7 @@ export function useWindowKey(key: string, onPress: (event: KeyboardEvent) => voi
   const press = useEffectEvent(onPress);
   useEffect(() => {
     const listen = (event: KeyboardEvent) => {
-      if (event.key === key || event.code === key) press(event);
+      if ((key.startsWith("Key") ? event.code : event.key) === key) press(event);
     };
     window.addEventListener("keydown", listen);
     return () => window.removeEventListener("keydown", listen);
