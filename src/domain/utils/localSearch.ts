@@ -10,15 +10,15 @@ export function localSearch<Row>(
   fields: readonly (keyof Row)[],
   limit = Number.POSITIVE_INFINITY,
 ): Row[] {
-  const wanted = fold(String(query ?? ""));
+  const words = asTyped(String(query ?? "")).split(" ");
   const found: Row[] = [];
-  if (!wanted) return found;
+  if (!words[0]) return found;
+  // To fold each text of a long list takes many times as long.
+  const wanted = new RegExp(words.map(RegExp.escape).join("\\s+").replace(/[её]/gi, "[её]"), "i");
   for (const row of rows) {
     if (found.length >= limit) break;
     const texts = fields.map((field) => row[field]).filter((value) => typeof value === "string");
-    if (texts.some((text) => fold(text).includes(wanted))) found.push(row);
+    if (texts.some((text) => wanted.test(text.normalize("NFC")))) found.push(row);
   }
   return found;
 }
-
-const fold = (text: string) => asTyped(text).toLowerCase().replaceAll("ё", "е");
