@@ -110,7 +110,7 @@ test("a dialog is shared by a link of its own group, and with single people", as
   expect(await dispatch("chat.buildShareUrl", { hash: shareHash })).toBe(url);
   expect(await dispatch("chat.buildShareUrl", { hash: null })).toBeNull();
 
-  const [found] = await dispatch("chat.searchUsers", { q: "соколов" });
+  const [found] = await dispatch("chat.searchUsers", { q: "дмитрий\u00a0соколов" });
   const viewer = { dialogId, userId: found?.id ?? 0 };
   await dispatch("chat.addDialogViewer", viewer);
   expect(await dispatch("chat.dialogViewers", { dialogId })).toMatchObject([{ user_id: viewer.userId }]);

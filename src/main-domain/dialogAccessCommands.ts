@@ -1,4 +1,5 @@
 import { requireArgument } from "../domain/services/client/requireArgument.ts";
+import { asTyped } from "../domain/utils/asTyped.ts";
 import type { DialogAccess } from "../domain/utils/chat.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { callConnection, callWebAddress } from "./callGroup.ts";
@@ -91,5 +92,5 @@ export async function chatRemoveDialogViewer({ dialogId, userId }: Viewer) {
 }
 
 export async function chatSearchUsers({ q = "", limit = 20 }: { q?: string; limit?: number }) {
-  return savrionClient.searchUsers(q, { limit });
+  return savrionClient.searchUsers(asTyped(q), { limit });
 }

@@ -198,7 +198,7 @@ test("suggestions begin with what is here, and bring what only the server has", 
   const there = add("Договор со сборником");
   const suggest = (query: string) => dispatch("docs.suggest", { query });
 
-  const { items } = await suggest(" договор с");
+  const { items } = await suggest(" договор\u00a0с");
   expect(items.map(({ serverId }) => serverId)).toEqual([here.id, there.id]);
   expect(items[1]?.row).toMatchObject({ id: expect.any(Number), graph_indexed: false });
   await service.goAway();

@@ -120,7 +120,7 @@ const SUGGESTION_COUNT = 8;
 
 /** What this computer finds, then what else the server does. */
 export async function docsSuggest({ query }: { query?: string }) {
-  const search = query?.trim();
+  const search = query && asTyped(query);
   if (!search) return { items: [] };
   const items: DocumentSuggestion[] = [];
   try {

@@ -1,4 +1,5 @@
 import type { FeedQuery } from "../domain/services/client/documents.ts";
+import { asTyped } from "../domain/utils/asTyped.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { savrionClient } from "./services.ts";
 
@@ -8,5 +9,5 @@ export const FEED_COMMANDS = {
 
 /** The server's own answer, newest first: what is new is not kept in the database. */
 export async function feedList({ type, search, page, limit }: Omit<FeedQuery, "sortBy" | "sortOrder">) {
-  return savrionClient.getFeed({ type, search, page, limit });
+  return savrionClient.getFeed({ type, search: search && asTyped(search), page, limit });
 }

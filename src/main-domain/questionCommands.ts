@@ -1,3 +1,4 @@
+import { asTyped } from "../domain/utils/asTyped.ts";
 import type { AnalyzedDocument } from "../domain/utils/chat.ts";
 import { documentFormatOf } from "../domain/utils/documentFormat.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
@@ -20,7 +21,7 @@ const NEWEST_SIZE = 100;
 
 /** Of those that the server knows: the newest without a query, with it those that match, here or there. */
 export async function chatSuggestDocuments({ query = "" }: { query?: string }) {
-  const text = query.trim();
+  const text = asTyped(query);
   const [here, onServer] = await Promise.all([suggestFromHere(text), suggestFromServer(text)]);
   const found = new Map(here.map((document) => [document.id, document]));
   for (const { id, title, format } of onServer) {

@@ -44,6 +44,7 @@ test("tags that are saved and deleted while a sync runs reach the server before 
     .poll(() => service.log.slice(asked).some(({ path }) => path.includes("/api/documents")))
     .toBe(true);
   await dispatch("tags.save", { name: "Цены 2027" });
+  expect(await dispatch("tags.list", { search: "Цены\u00a02027" })).toHaveLength(1);
   await dispatch("tags.delete", { id: first?.id ?? 0 });
 
   const names = () => tags.map(({ name }) => name);

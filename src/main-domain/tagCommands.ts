@@ -1,4 +1,5 @@
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
+import { asTyped } from "../domain/utils/asTyped.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { orEmpty } from "./orEmpty.ts";
@@ -30,7 +31,7 @@ export async function tagsList({ search, refresh, userRefresh }: ListRequest) {
   if (refresh === true) {
     void backgroundPull("tags-updated", tagSync.pull, { byUser: userRefresh });
   }
-  const text = search?.trim();
+  const text = search && asTyped(search);
   try {
     return await (text ? tags.search(text, { limit: 200 }) : tags.getAll());
   } catch (error) {

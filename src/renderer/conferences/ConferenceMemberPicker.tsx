@@ -1,3 +1,4 @@
+import { asTyped } from "../../domain/utils/asTyped.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Candidates } from "../kit/controls/Candidates.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
@@ -30,7 +31,7 @@ export function ConferenceMemberPicker({ role, members, error, onAdd, onClose }:
   const group = useLiveData(readGroup);
   const search = usePeopleSearch({ restMs: 300, limit: MANY_PEOPLE });
   const text = search.texts[role] ?? "";
-  const wanted = text.trim().toLowerCase();
+  const wanted = asTyped(text).toLowerCase();
 
   return (
     <ModalFrame
