@@ -26,6 +26,10 @@ const SAME_MOMENT_MS = 5 * 60 * 1000;
 
 export const serverIdOf = ({ id, server_id }: ServerMessage) => id ?? server_id ?? null;
 
+/** Null for whatever else a newer server may send in place of a text. */
+export const textOf = ({ content }: Pick<ServerMessage, "content">) =>
+  typeof content === "string" ? content.trim() : null;
+
 /** By the server's clock; empty when it has not told. */
 export const timeOf = ({ created_at, created }: Pick<ServerMessage, "created_at" | "created">) =>
   created_at ?? created ?? "";
@@ -142,18 +146,14 @@ function questionsOf<Message extends { role: string }>(messages: Message[]) {
 const isStopped = ({ role, content }: ComparedMessage) =>
   role === "assistant" && content.endsWith(`\n\n${CANCEL_MARKER}`);
 
-/** Null for whatever else a newer server may send in place of a text. */
-const textOf = ({ content }: ServerMessage) =>
-  typeof content === "string" ? comparableAnswer(content) : null;
-
 const isSameText = (row: ComparedMessage, message: ServerMessage) =>
-  comparableAnswer(row.content) === textOf(message);
+  comparableAnswer(row.content) === comparableAnswer(textOf(message) ?? "");
 
 function isSimilar(row: ComparedMessage, message: ServerMessage) {
   const text = isStopped(row) ? row.content.slice(0, -CANCEL_MARKER.length) : row.content;
   return (
     Boolean(message.uuid) &&
     message.role === row.role &&
-    u268PrefixSimilar(comparableAnswer(text), textOf(message) ?? "")
+    u268PrefixSimilar(comparableAnswer(text), comparableAnswer(textOf(message) ?? ""))
   );
 }

@@ -1,4 +1,4 @@
-import { timeOf } from "../../repositories/messageMatches.ts";
+import { textOf, timeOf } from "../../repositories/messageMatches.ts";
 import { comparableAnswer, u268PrefixSimilar } from "../../utils/answerTexts.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { Answer } from "./Answer.ts";
@@ -141,7 +141,7 @@ function youngerThan(maxAgeMs: number, question: Asked, messages: ServiceMessage
   return (message: ServiceMessage) => !(Date.parse(timeOf(message)) < nowMs - maxAgeMs);
 }
 
-const isAnswer = ({ role, content }: ServiceMessage) => role === "assistant" && content?.trim();
+const isAnswer = (message: ServiceMessage) => message.role === "assistant" && textOf(message);
 
 function placeOf({ question, questionId }: Asked, messages: ServiceMessage[]) {
   return messages.findLastIndex(

@@ -618,6 +618,26 @@ test.each(IN_VAIN.flatMap((vain) => [false, true].map((isRead) => ({ ...vain, is
   },
 );
 
+test.each([{ content: null }, { content: [{ text: QUESTION }] }])(
+  "a question is asked again and answered though the server sends $content in its place",
+  async ({ content }) => {
+    const { startDialog, service } = await startAssistant();
+    const { group, dialog, send, eventsHere, rowsOnServer } = await startDialog();
+    service.switches.push({ match: "/query/queued", times: 1, status: 503 });
+    await send();
+    group.scripts.push((job) => {
+      Object.assign(addMessage(group, dialog, { role: "assistant", content: "" }), { content });
+      return ROADS.broken?.(job);
+    });
+    Object.assign(dialog.messages[0] ?? {}, { content });
+    await send();
+    await expect
+      .poll(() => eventsHere().at(-1))
+      .toMatchObject({ kind: "done", payload: { message: { content: ANSWER } } });
+    expect(rowsOnServer()).toEqual([content, content, ANSWER]);
+  },
+);
+
 test("a question that was asked offline is one of the moment when it is asked again, and stands last", async () => {
   const { startDialog, service } = await startAssistant();
   const { group, send, kinds, rowsHere, rowsOnServer } = await startDialog();

@@ -1,4 +1,4 @@
-import { timeOf } from "../../repositories/messageMatches.ts";
+import { textOf, timeOf } from "../../repositories/messageMatches.ts";
 import { type ChatSendRequest, DIALOG_MISSING, type DialogRow, type MessageRow } from "../../utils/chat.ts";
 import { isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
@@ -180,12 +180,13 @@ export function questionSending(
     const { messages: stored = [] } = await client.getDialog(dialogServerId);
     const place = stored.findLastIndex(({ role }) => role === "user");
     const last = stored[place];
-    if (last?.content.trim() !== question) return null;
+    if (!last) return null;
+    const row = await messages.getByServerId(last.id);
+    if ((textOf(last) ?? row?.content) !== question) return null;
     const wasWorkedAt = formerRowId !== null && !givenBack.has(keyOf(answer, formerRowId));
     // What stands behind it belongs to the question before it only when that has no answer yet.
     const mayBeAnswered = wasWorkedAt || stored[place - 1]?.role !== "user";
     if (mayBeAnswered && last !== stored.at(-1)) return null;
-    const row = await messages.getByServerId(last.id);
     // Somebody may have opened the dialog meanwhile, which has named the row of this question. One that was asked elsewhere
     // came with the server's time; if it was stopped there, what comes behind it is cleared away.
     const isOwn = !row || (row.id === questionRowId && row.created_at !== timeOf(last));
