@@ -38,7 +38,7 @@ test("an answer stands once under its question, also when a list read meanwhile 
 });
 
 test.each([
-  ["", ["Какие риски?"]],
+  ["\n", ["Какие риски?"]],
   ["Брак найдут", ["Какие риски?", "Брак найдут\n\n[отменено пользователем]"]],
 ])("a stop after %j leaves what was written", (partialText, texts) => {
   const state = after(opened, asked, begun, planned, paused, {
@@ -140,4 +140,11 @@ test("what could not be stored stays on the screen with the reason, until it com
     payload: { ...about, id: 4, partialText: "Бра", userCancelled: true },
   };
   expect(after(list(whole), stopped, list(whole)).messages).toEqual(whole);
+
+  // The server has no stopped answer.
+  const cut: DialogChange = { kind: "stopped", payload: { ...stopped.payload, id: null } as never };
+  const several = after(list(before), askedAs(null), begun, cut, askedAs(null), begun, done);
+  const others = [row(5, "user", "Какие риски?"), row(6, "assistant", "Брак")];
+  expect(textsOf(several)).toHaveLength(6);
+  expect(textsOf(changeDialog(several, list([...before, question, ...others])))).toEqual(textsOf(several));
 });

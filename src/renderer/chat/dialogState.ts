@@ -128,7 +128,7 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
       return endAnswer(state, payload.message);
     case "stopped": {
       const { id, partialText } = payload;
-      if (!partialText) return endAnswer(state);
+      if (!partialText.trim()) return endAnswer(state);
       const content = markStopped(partialText);
       const created_at = new Date().toISOString();
       return endAnswer(state, { id: id ?? undefined, role: "assistant", content, created_at });
@@ -173,7 +173,7 @@ function addQuestion(
 ): DialogState["messages"] {
   const isSame = (old: ShownMessage) =>
     old.id === undefined
-      ? old.role === "user" && old.content === content
+      ? old === messages?.at(-1) && old.role === "user" && old.content === content
       : old.id === id || old.id === formerId;
   const asked = { role: "user", content, ...messages?.find(isSame), id: id ?? undefined } as const;
   return messages && [...messages.filter((old) => !isSame(old)), asked];
@@ -202,17 +202,32 @@ const isUnstored = ({ id }: ShownMessage) => typeof id !== "number";
 
 /**
  * A list that was read just before lacks the question of the moment, and on a full disk all that could not be stored. That
- * stays behind the others until it comes from the server.
+ * keeps its place until it comes from the server.
  */
 function withUnread(read: readonly ShownMessage[], { messages = [], isStreaming }: DialogState) {
-  const shownIds = new Set(messages.map(({ id }) => id));
-  const newRoles = read.filter(({ id }) => !shownIds.has(id)).map(({ role }) => role);
-  const unread = messages.filter((message) => {
-    const isAsked = isStreaming && message === messages.at(-1) && message.role === "user";
-    if (!isUnstored(message)) return isAsked && !read.some(({ id }) => id === message.id);
-    const place = newRoles.indexOf(message.role);
-    if (place >= 0) newRoles.splice(place, 1);
-    return place < 0;
-  });
-  return [...read, ...unread];
+  const rows = new Map(read.map((row) => [row.id, row]));
+  const knownIds = new Set(messages.map(({ id }) => id));
+  const all = [...read];
+  let before: ShownMessage | undefined;
+  for (const message of messages) {
+    const { id, role, content } = message;
+    const isAsked = isStreaming && message === messages.at(-1) && role === "user";
+    let row = rows.get(id);
+    if (!row && (isAsked || isUnstored(message))) {
+      const place = before ? all.indexOf(before) + 1 : 0;
+      // The server may have an answer in other words.
+      row = all.find(
+        (other, index) =>
+          isUnstored(message) &&
+          !knownIds.has(other.id) &&
+          other.role === role &&
+          (other.content === content || (role === "assistant" && index === place)),
+      );
+      if (row) knownIds.add(row.id);
+      else all.splice(isAsked ? all.length : place, 0, message);
+      row ??= message;
+    }
+    before = row ?? before;
+  }
+  return all;
 }
