@@ -27,12 +27,13 @@ async function openDialog(title: string, messages: string[]) {
   await page.getByText("Конец.").waitFor();
 }
 
+const LONG_WORD = "клапаны".repeat(20);
 const ANSWER = `## Итоги
 Срок — **12 мая**
 для \`A-1\`
 
 - насосы
-10. клапаны
+10. **${LONG_WORD}**
 | Товар | Срок | Цена |
 |---|---|---|
 | Насос | 3 июня | 15 |
@@ -45,8 +46,14 @@ if (a < b) {
 
 test("what is copied from an answer arrives in its lines and tables, without the look of the screen", async () => {
   await openDialog("Копия", ["Первая\nвторая", ANSWER]);
-  const heightOf = async (point: string) => (await page.getByText(point).boundingBox())?.height;
-  expect(await heightOf("10. клапаны")).toBe(await heightOf("• насосы"));
+  const boxOf = async (text: string) => {
+    const box = await page.getByText(text, { exact: true }).boundingBox();
+    if (!box) throw new Error(`${text} is not drawn`);
+    return box;
+  };
+  const number = await boxOf("10.");
+  expect(number.height).toBe((await boxOf("•")).height);
+  expect((await boxOf(LONG_WORD)).y, "beside its number").toBeLessThan(number.y + number.height / 2);
 
   // Another program sees what a field is offered.
   await page.evaluate(() => {
@@ -55,6 +62,13 @@ test("what is copied from an answer arrives in its lines and tables, without the
       document.body.dataset.pasted = JSON.stringify({ text, html });
     });
   });
+  const field = page.getByRole("textbox", { name: "Вопрос…" });
+  async function copySelected() {
+    await page.keyboard.press("Control+C");
+    await field.press("Control+V");
+    await field.fill("");
+    return JSON.parse((await page.evaluate(() => document.body.dataset.pasted)) ?? "");
+  }
   async function copy(from: string, to: string) {
     await page.evaluate(
       ([first = "", last = ""]) => {
@@ -73,18 +87,14 @@ test("what is copied from an answer arrives in its lines and tables, without the
       },
       [from, to],
     );
-    await page.keyboard.press("Control+C");
-    const field = page.getByRole("textbox", { name: "Вопрос…" });
-    await field.press("Control+V");
-    await field.fill("");
-    return JSON.parse((await page.evaluate(() => document.body.dataset.pasted)) ?? "");
+    return copySelected();
   }
 
   expect(await copy("Итоги", "Конец.")).toEqual({
-    text: "Итоги\nСрок — 12 мая\nдля A-1\n\n• насосы\n10. клапаны\nТовар\tСрок\tЦена\nНасос\t3 июня\t15\nВентиль\t\t7\nif (a < b) {\n    stop();\nКонец.",
+    text: `Итоги\nСрок — 12 мая\nдля A-1\n\n• насосы\n10. ${LONG_WORD}\nТовар\tСрок\tЦена\nНасос\t3 июня\t15\nВентиль\t\t7\nif (a < b) {\n    stop();\nКонец.`,
     html:
       "<h2>Итоги</h2><p>Срок — <strong>12 мая</strong><br>для <code>A-1</code></p>" +
-      "<div>• насосы<br></div><div>10. клапаны<br></div><table><tbody>" +
+      `<div>• насосы<br></div><div>10. <strong>${LONG_WORD}</strong><br></div><table><tbody>` +
       "<tr><td>Товар</td><td>Срок</td><td>Цена</td></tr><tr><td>Насос</td><td>3 июня</td><td>15</td></tr>" +
       "<tr><td>Вентиль</td><td></td><td>7</td></tr></tbody></table>" +
       "<pre>if (a &lt; b) {<br>    stop();</pre><p>Конец.</p>",

@@ -27,14 +27,15 @@ function write(node: Node, range: Range): string {
   }
   if (node instanceof Text) return writeText(node, range);
   if (!(node instanceof HTMLElement)) return "";
-  const { display } = getComputedStyle(node);
+  const name = node.localName;
+  const { display, cssFloat } = getComputedStyle(node);
   if (display === "none") return "";
   const content = Array.from(node.childNodes, (child) => write(child, range)).join("");
   if (!content && !isCell) return "";
-  const name = node.localName;
   const html = FORMS.test(name) ? `<${name}>${content}</${name}>` : content;
   // Spreadsheets begin a new row at the end of a line, and not at that of a block.
-  return display.startsWith("inline") || LAST_IS_BLOCK.test(html) ? html : `<div>${html}<br></div>`;
+  const isInLine = display.startsWith("inline") || cssFloat !== "none";
+  return isInLine || LAST_IS_BLOCK.test(html) ? html : `<div>${html}<br></div>`;
 }
 
 function writeText(node: Text, range: Range) {
