@@ -104,6 +104,12 @@ test("what is copied from an answer arrives in its lines and tables, without the
   });
   expect(await copy("3 июня", "3 июня")).toEqual({ text: "3 июня", html: "" });
   expect(await copy("Первая", "вторая")).toEqual({ text: "Первая\nвторая", html: "" });
+
+  await field.fill("Черновик");
+  await page.evaluate(() => getSelection()?.selectAllChildren(document.body));
+  const { html } = await copySelected();
+  expect(html).toContain("Конец.");
+  expect(html).not.toContain("Черновик");
 });
 
 test("a printed dialog has all columns, and a long answer begins below its question", async () => {

@@ -28,8 +28,10 @@ function write(node: Node, range: Range): string {
   if (node instanceof Text) return writeText(node, range);
   if (!(node instanceof HTMLElement)) return "";
   const name = node.localName;
+  if (name === "br") return "<br>";
   const { display, cssFloat } = getComputedStyle(node);
-  if (display === "none") return "";
+  // What stands in a field is not selected.
+  if (display === "none" || /^(select|textarea)$/.test(name)) return "";
   const content = Array.from(node.childNodes, (child) => write(child, range)).join("");
   if (!content && !isCell) return "";
   const html = FORMS.test(name) ? `<${name}>${content}</${name}>` : content;
