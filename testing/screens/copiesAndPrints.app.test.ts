@@ -112,6 +112,18 @@ test("what is copied from an answer arrives in its lines and tables, without the
   expect(html).not.toContain("Черновик");
 });
 
+/** The lines of each sheet. */
+async function print() {
+  const session = await page.context().newCDPSession(page);
+  const { data } = await session.send("Page.printToPDF");
+  const pages = await extractPdfTextPagesByPhysical(Buffer.from(data, "base64"), {
+    maxGroups: 99,
+    physLimit: 99,
+    maxLinesPerPage: 999,
+  });
+  return pages.map(({ lines }) => lines);
+}
+
 test("a printed dialog has all columns, and a long answer begins below its question", async () => {
   const cells = (row: number) =>
     [1, 2, 3, 4, 5].map((column) => `согласование условий поставки ${row}-${column}`).join(" | ");
@@ -125,18 +137,21 @@ test("a printed dialog has all columns, and a long answer begins below its quest
     "Подробно",
     `${points.join("\n")}\nКонец.`,
   ]);
-  const session = await page.context().newCDPSession(page);
-  const { data } = await session.send("Page.printToPDF");
-  const pages = await extractPdfTextPagesByPhysical(Buffer.from(data, "base64"), {
-    maxGroups: 99,
-    physLimit: 99,
-    maxLinesPerPage: 999,
-  });
-  const sheets = pages.map(({ lines }) => lines);
-  expect(sheets[0]?.join(" ")).toMatch(/1-5.* 2-5 Подробно Раздел 0 /);
+  const sheets = await print();
+  const first = sheets[0]?.join(" ");
+  expect(first, "last column").toMatch(/ 1-5 .* 2-5 /);
+  expect(first, "question and answer").toContain("Подробно Раздел 0 ");
   // No heading stands alone, and no point is divided.
   const feet = sheets.map((lines) => lines.slice(-2).join(", "));
   const last = feet.pop();
   expect(feet).toEqual(feet.map((_, index) => expect.stringMatching(`конец, ${index + 1}$`)));
   expect(last).toBe(`Конец., ${sheets.length}`);
+});
+
+test("an answer that fits a sheet is printed whole, also after a long question", async () => {
+  const answer = Array.from({ length: 24 }, (_, index) => `Строка ${index}.`).join("\n\n");
+  await openDialog("Целиком", ["вопрос ".repeat(250), `${answer}\n\nКонец.`]);
+  const [question, ...others] = await print();
+  expect(question?.join(" ")).not.toContain("Строка");
+  expect(others.map((lines) => lines.length)).toEqual([26]);
 });

@@ -10,6 +10,7 @@ const SCROLL_FAB_DELAY_MS = 180;
 /** What an answer has of a sheet of A4 below a short question, in pixels of the window. */
 const SHEET_WIDTH = 680;
 const SHEET_HEIGHT = 960;
+const SHORT_QUESTION_HEIGHT = 70;
 
 type Options = {
   /** So many messages are not known yet. */
@@ -120,9 +121,17 @@ export function useListPlace(count: number, { earlierCount, isStreaming }: Optio
 function divideLongMessages(list: HTMLElement, column: HTMLElement) {
   const { scrollTop } = list;
   const messages = [...column.querySelectorAll<HTMLElement>(".message")];
-  column.style.width = `${toPagePixels(SHEET_WIDTH)}px`;
-  const long = new Set(messages.filter((message) => message.getBoundingClientRect().height > SHEET_HEIGHT));
-  column.style.width = "";
+  const width = `${toPagePixels(SHEET_WIDTH)}px`;
+  // On the screen it may have been drawn much narrower.
+  Object.assign(column.style, { minWidth: width, maxWidth: width });
+  const heights = messages.map((message) => message.getBoundingClientRect().height);
+  Object.assign(column.style, { minWidth: "", maxWidth: "" });
   list.scrollTop = scrollTop;
-  for (const message of messages) message.style.breakInside = long.has(message) ? "auto" : "";
+  messages.forEach(({ style }, index) => {
+    const [height = 0, next = 0] = heights.slice(index);
+    const fitWithNext = height + next <= SHEET_HEIGHT + SHORT_QUESTION_HEIGHT;
+    style.breakInside = height > SHEET_HEIGHT ? "auto" : "";
+    // The answer would be divided to stay with a long question.
+    style.breakAfter = next <= SHEET_HEIGHT && !fitWithNext ? "auto" : "";
+  });
 }
