@@ -331,7 +331,7 @@ test("a tab is dragged along the bar, out of it, or not at all", async () => {
   };
   const active = page.locator("[aria-current=page]");
 
-  const third = await boxOf(tabNames(page).nth(2));
+  const third = await boxOf(page.locator(".tab").nth(2));
   await drag(1, third.centerX + 3, third.y + 15);
   await expect.poll(names).toEqual(["Главная", "Сроки", "Договор", "Планёрка", "Документы"]);
   expect(await active.textContent()).toContain("Главная");
