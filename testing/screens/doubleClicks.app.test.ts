@@ -74,7 +74,14 @@ test("a double click opens what one click would, and takes away one of several t
     document.querySelector(".pane > *")?.prepend(...crosses);
   });
   await clickUnsteadily(button("Убрать: Анна"));
-  expect(await button(/^Убрать/).allTextContents()).toEqual(["Убрать: Олег", "Убрать: Вера"]);
+  const crosses = button(/^Убрать/);
+  expect(await crosses.allTextContents()).toEqual(["Убрать: Олег", "Убрать: Вера"]);
+  // Of presses that come steadily, some count.
+  const press = async () => {
+    await crosses.first().click();
+    return crosses.count();
+  };
+  await expect.poll(press, { interval: 400 }).toBe(0);
 });
 
 test("quick clicks that are meant one by one all count", async () => {

@@ -141,7 +141,7 @@ test("a PDF loses a page and gets a photo, but one page always stays", async () 
   await page.getByLabel("Описание").fill("Подписан обеими сторонами");
   await button("Переставить или удалить страницы…").click();
   await button("Убрать").first().click();
-  await button("Убрать").click();
+  await button("Убрать").press("Enter");
   await choose([await takePhoto()], "Добавить фото или PDF");
   await button("Собрать заново (2 стр.)").click();
   await page.getByText("станет 2 (было 2)").waitFor();
@@ -177,7 +177,11 @@ test("a hand that rests takes out one page after another, wherever the desk is s
     const bin = button("Убрать").nth(index);
     await bin.evaluate((element, block) => element.scrollIntoView({ block }), scrolledTo);
     const { x = 0, y = 0 } = (await bin.boundingBox()) ?? {};
-    for (let press = 0; press < count; press++) await page.mouse.click(x + 10, y + 10);
+    for (let press = 0; press < count; press++) {
+      await page.mouse.click(x + 10, y + 10);
+      // So quickly, the next would be the second half of a double click.
+      await page.keyboard.press("Shift");
+    }
   };
   await takeOut(16, 6, { scrolledTo: "start" });
   await button("Собрать заново (17 стр.)").waitFor();

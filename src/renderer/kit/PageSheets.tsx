@@ -117,9 +117,7 @@ const SheetContent = memo((props: ContentProps) => {
     else button.focus();
   }
 
-  function remove({ currentTarget, detail }: MouseEvent<HTMLButtonElement>) {
-    // The next sheet moves under the pointer, and the second half of a double click would take it, too.
-    if (detail > 1) return;
+  function remove({ currentTarget }: MouseEvent<HTMLButtonElement>) {
     const sheets = currentTarget.closest("ol");
     flushSync(() => onRemove(index));
     // It has the place of the one that took the focus along, and stays under the hand.

@@ -1,11 +1,13 @@
 import { createRoot } from "react-dom/client";
 import { installFakeDesktop } from "../../../testing/fakeDesktop.ts";
 import { installWholeTextTips } from "../lib/installWholeTextTips.ts";
+import { keepDoubleClicks } from "../lib/keepDoubleClicks.ts";
 import "../styles/fonts.css";
 import "../styles/tokens.css";
 import "../styles/base.css";
 
 installWholeTextTips();
+keepDoubleClicks();
 // A test brings its own.
 if (!("desktop" in window))
   installFakeDesktop({ listGroups: { data: [] }, "voice.ttsSpeak": { data: { reqId: 1 } } });

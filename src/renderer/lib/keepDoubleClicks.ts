@@ -18,14 +18,13 @@ type Taker = { dialog: Element | null; control: Element | null };
  */
 export function keepDoubleClicks() {
   let press: PointerEvent | null = null;
-  let taker: Taker | null = null;
+  /** The last click that counted: of presses that come steadily, not all but the first may be lost. */
+  let last: { press: PointerEvent; taker: Taker | null } | null = null;
   let firstTaker: Taker | null = null;
   addEventListener(
     "pointerdown",
     (event) => {
-      firstTaker = press && isSecondHalf(event, press) ? taker : null;
-      // A press that only closes a menu may be followed by no click at all.
-      taker = firstTaker;
+      firstTaker = last && isSecondHalf(event, last.press) ? last.taker : null;
       press = event;
     },
     { capture: true },
@@ -34,7 +33,7 @@ export function keepDoubleClicks() {
     "keydown",
     ({ repeat }) => {
       // One that is held, as Ctrl for a selection, belongs to both halves.
-      if (!repeat) press = null;
+      if (!repeat) last = null;
     },
     { capture: true },
   );
@@ -46,7 +45,7 @@ export function keepDoubleClicks() {
     if (firstTaker && !(hit && isMeant(hit, firstTaker))) {
       event.preventDefault();
       event.stopImmediatePropagation();
-    } else if (event.type === "click") taker = hit;
+    } else if (event.type === "click") last = press && { press, taker: hit };
   };
   // The press would already move the focus, or open a list.
   for (const name of ["mousedown", "click", "dblclick"] as const) {
@@ -54,9 +53,9 @@ export function keepDoubleClicks() {
   }
 }
 
-function isSecondHalf(press: PointerEvent, last: PointerEvent) {
-  const slip = Math.hypot(press.screenX - last.screenX, press.screenY - last.screenY);
-  return press.button === last.button && slip <= SLIP_PX && press.timeStamp - last.timeStamp <= PAUSE_MS;
+function isSecondHalf(press: PointerEvent, first: PointerEvent) {
+  const slip = Math.hypot(press.screenX - first.screenX, press.screenY - first.screenY);
+  return press.button === first.button && slip <= SLIP_PX && press.timeStamp - first.timeStamp <= PAUSE_MS;
 }
 
 /** Null where a click only does away with a menu: the next one is meant for what lay under it. */

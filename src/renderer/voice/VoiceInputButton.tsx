@@ -1,4 +1,4 @@
-import { type MouseEvent, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { useLatest } from "../kit/hooks/useLatest.ts";
 import { type Listener, Recording, type VoiceState } from "./Recording.ts";
@@ -23,9 +23,7 @@ export function VoiceInputButton({ disabled = false, ref, ...listener }: Props) 
   useEffect(() => () => recording.current?.cancel(), []);
   useImperativeHandle(ref, () => ({ stopAndTranscribe: () => recording.current?.stop() }), []);
 
-  function press({ detail }: MouseEvent) {
-    // The second half of a double click would end what has just begun, or give up the text that is to come.
-    if (detail > 1) return;
+  function press() {
     if (state === "recording") return recording.current?.stop();
     if (state === "transcribing") return recording.current?.cancel();
     recording.current = new Recording({
@@ -47,6 +45,7 @@ export function VoiceInputButton({ disabled = false, ref, ...listener }: Props) 
       filled={state === "recording"}
       label="Голосовой ввод"
       title={title}
+      aria-pressed={state !== "idle"}
       test-id="voice-input-btn"
       disabled={disabled && state === "idle"}
       onClick={press}
