@@ -223,6 +223,25 @@ test("Ctrl and the wheel enlarge nothing in a window without the focus", async (
     }, POLL)
     .toContain("turned the wheel");
   expect(await page.evaluate(() => devicePixelRatio)).toBe(1);
+
+  // The page has heard of no key when the window gets the focus.
+  hand(
+    "keydown",
+    "ctrl",
+    "click",
+    "1",
+    "sleep",
+    "0.5",
+    "click",
+    "4",
+    "click",
+    "4",
+    "sleep",
+    "0.5",
+    "keyup",
+    "ctrl",
+  );
+  expect(await page.evaluate(() => [document.hasFocus(), devicePixelRatio])).toEqual([true, 1]);
 });
 
 test("two fingers on a touchpad enlarge what one reads, also after a copy and a look at another window", async () => {

@@ -70,6 +70,8 @@ export function watchWindow(
   };
   addEventListener("keydown", onControl(watchWheel), { capture: true });
   addEventListener("keyup", onControl(leaveWheel), { capture: true });
+  // Whoever holds it while he clicks into the window has pressed it elsewhere.
+  addEventListener("pointerdown", ({ ctrlKey }) => ctrlKey && watchWheel(), { capture: true });
 
   // All this holds for the frames of a page too, and what follows for the window alone.
   if (window !== top) return;
