@@ -187,9 +187,12 @@ export class ShellSitePage implements SitePage {
       session.post("Page.handleJavaScriptDialog", { accept });
       if (!accept) this.#window.stayOpen();
     });
-    // Until the user has touched a page, the browser does not ask before its window closes.
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.id === targetId) spendPress(tab, { isPretended: true }).catch(() => {});
+      if (frame.id !== targetId) return;
+      // The old page is gone, and the new one may go on loading for ever.
+      unloads = null;
+      // Until the user has touched a page, the browser does not ask before its window closes.
+      spendPress(tab, { isPretended: true }).catch(() => {});
     });
   }
 

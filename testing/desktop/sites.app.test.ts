@@ -40,6 +40,8 @@ beforeEach(async () => {
     if (request.url === "/broken") response.statusCode = 502;
     if (request.url === "/login") response.writeHead(401, { "WWW-Authenticate": "Basic" });
     if (request.url === "/file") response.setHeader("Content-Disposition", "attachment");
+    // Its scripts run, and the rest never comes.
+    if (request.url === "/endless") return void response.write(SITE);
     // Such a page may be too busy to be asked.
     response.end(request.url === "/broken" ? "<script>while (performance.now() < 3000);</script>" : SITE);
   });
@@ -170,7 +172,12 @@ test("whoever hits F5 by mistake loses no meeting, and the main process waits fo
   await startsAfter(() => hand("key", "Return"));
 
   await asksAfterF5();
-  await startsAfter(() => app.main(() => site.page.load(`${process.env.TEST_SITE}next`)));
+  await startsAfter(() => app.main(() => void site.page.load(`${process.env.TEST_SITE}endless`)));
+  const closeRequests = () => app.output().split("close requested").length - 1;
+  expect(closeRequests()).toBe(1);
+  hand("key", "alt+F4");
+  await expect.poll(closeRequests, POLL).toBe(2);
+  await staysAlive();
 });
 
 test("a window that a site opens is reported and asks its server for nothing", async () => {
