@@ -43,6 +43,8 @@ async function beginDictation(page: Page) {
   await microphone(page).click();
   await expect.poll(() => calls(page, "voice.sttStart")).toBe(1);
   await hear(page, { kind: "stt-ready", payload: {} });
+  // Nobody has spoken for long here, and the next press would be the second half of a double click.
+  await page.keyboard.press("Shift");
 }
 
 const understand = (page: Page, text: string) =>
