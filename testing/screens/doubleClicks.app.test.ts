@@ -81,7 +81,7 @@ test("a double click opens what one click would, and takes away one of several t
     await crosses.first().click();
     return crosses.count();
   };
-  await expect.poll(press, { interval: 400 }).toBe(0);
+  await expect.poll(press, { interval: 100 }).toBe(0);
 });
 
 test("quick clicks that are meant one by one all count", async () => {
