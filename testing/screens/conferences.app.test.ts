@@ -117,6 +117,11 @@ test("a start is typed in one go; a new series follows it, a stored one keeps it
     await expect.poll(() => start.inputValue()).toBe(time);
   }
   await start.focus();
+  for (let part = 0; part < 3; part++) await page.keyboard.press("ArrowRight");
+  await page.keyboard.type("10.45");
+  expect(await start.inputValue()).toBe("2027-06-16T10:45");
+  await title.focus();
+  await start.focus();
   await page.keyboard.type("150620271030");
   await expect.poll(() => start.inputValue()).toBe("2027-06-15T10:30");
   expect(await days()).toEqual(["Вт"]);

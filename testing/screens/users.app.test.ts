@@ -106,15 +106,16 @@ test("of the links for a sign-in only the newest stays valid", async () => {
   await expect.poll(states).toEqual(["one_time revoked", "permanent active"]);
 
   await links.getByRole("button", { name: "До даты" }).click();
-  await links.getByLabel("Действует до").focus();
-  await page.keyboard.type("31.12.99");
-  await links.getByText("Истекает: 31.12.2099").waitFor();
-  const endOfDay = new Date("2099-12-31T23:59:59").toISOString();
+  await links.getByLabel("Действует до").fill("2098-12-31");
+  await links.getByText("Истекает: 31.12.2098").waitFor();
+  await page.keyboard.type("3.2.99");
+  await links.getByText("Истекает: 03.02.2099").waitFor();
+  const endOfDay = new Date("2099-02-03T23:59:59").toISOString();
   expect(running.group.loginLinks.at(-1)?.expires_at).toBe(endOfDay);
 
   await links.getByRole("button", { name: "Аннулировать" }).click();
   await links.getByText("Ссылка аннулирована").waitFor();
-  expect(states()).toEqual(["one_time revoked", "permanent revoked", "up_to revoked"]);
+  expect(states()).toEqual(["one_time revoked", "permanent revoked", "up_to revoked", "up_to revoked"]);
   await page.keyboard.press("Escape");
   expect(await page.getByRole("dialog").count()).toBe(2);
 });

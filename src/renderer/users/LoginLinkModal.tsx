@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import type { LoginLinkKind, UserResponse } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Chip } from "../kit/controls/Chip.tsx";
@@ -6,6 +6,7 @@ import { DateInput } from "../kit/controls/DateInput.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Notice } from "../kit/controls/Notice.tsx";
+import { useSettled } from "../kit/hooks/useSettled.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { formatRuDate } from "../lib/format.ts";
 import { useLoginLink } from "./useLoginLink.ts";
@@ -19,25 +20,37 @@ const KINDS: { kind: LoginLinkKind; label: string }[] = [
   { kind: "up_to", label: "До даты" },
 ];
 
+const REST_MS = 700;
+
 export function LoginLinkModal({ user, onClose }: Props) {
   const [chosenKind, setChosenKind] = useState<LoginLinkKind>("one_time");
   const [lastDay, setLastDay] = useState("");
+  /** For which a link was asked for. */
+  const [askedDay, setAskedDay] = useState("");
   const links = useLoginLink(user);
-  const { link, isRevoked, replacedCount, isBusy, error } = links;
+  const { link, isRevoked, replacedCount, error } = links;
+
+  // While a year is typed, its first digits already make a date, of the past.
+  const today = new Date().toISOString().slice(0, 10);
+  const isDue = lastDay >= today && lastDay !== askedDay;
+  const isBusy = links.isBusy || isDue;
+  // "3.2.2027" over another date begins with the third of its month. What is typed while a link is made makes the next.
+  const isTyped = useSettled(lastDay, REST_MS) !== lastDay;
+  const makeUntilLastDay = useEffectEvent(() => {
+    setAskedDay(lastDay);
+    links.make("up_to", new Date(`${lastDay}T23:59:59`).toISOString());
+  });
+  useEffect(() => {
+    if (isDue && !isTyped && !links.isBusy) makeUntilLastDay();
+  }, [isDue, isTyped, links.isBusy]);
 
   function chooseKind(kind: LoginLinkKind) {
     if (kind === chosenKind) return;
     setChosenKind(kind);
     // A day left from before would seem to limit the link on view.
     setLastDay("");
+    setAskedDay("");
     if (kind !== "up_to") links.make(kind);
-  }
-
-  const today = new Date().toISOString().slice(0, 10);
-  function chooseLastDay(day: string) {
-    setLastDay(day);
-    // While a year is typed, its first digits already make a date, of the past.
-    if (day >= today) links.make("up_to", new Date(`${day}T23:59:59`).toISOString());
   }
 
   return (
@@ -46,8 +59,8 @@ export function LoginLinkModal({ user, onClose }: Props) {
       layer="upper"
       width={480}
       closeOnEscape={false}
-      busy={isBusy}
-      onClose={onClose}
+      // Not `busy`: the day may still be typed.
+      onClose={() => isBusy || onClose()}
       actions={
         <>
           {link && (isBusy || !isRevoked) && (
@@ -71,7 +84,7 @@ export function LoginLinkModal({ user, onClose }: Props) {
       </fieldset>
       {chosenKind === "up_to" && (
         <Field label="Действует до">
-          <DateInput type="date" min={today} value={lastDay} disabled={isBusy} onChange={chooseLastDay} />
+          <DateInput type="date" min={today} value={lastDay} onChange={setLastDay} />
         </Field>
       )}
       {isBusy && !link && <p className="link-to-come note">Создаём ссылку…</p>}
