@@ -202,18 +202,26 @@ test("a card that stays on view has the newest link when somebody comes back to 
   await page.getByText("/guest/renewed-twice").waitFor();
 });
 
-test("whoever is picked for a conference is shown in it at once, however slow the server is", async () => {
+test("whoever is picked for a conference is shown in it at once, however slow the server is, and who was refused is named until the end", async () => {
   const planned = addConference(running.group, { title: "Разбор заявок", owner_id: 1 });
   await button("Обновить список").click();
   await row(planned.title).click();
   await button("Изменить участников").click();
   await button("Выбрать из группы").last().click();
-  running.service.switches.push({ match: "/watchers", delayMs: 60_000 });
+  const refusal = JSON.stringify({ detail: "Пользователь отключён" });
+  running.service.switches.push(
+    { match: "/watchers", times: 1, status: 403, body: refusal },
+    { match: "/watchers", delayMs: 60_000 },
+  );
+  await page.getByRole("button", { name: "Алексей Попов" }).click();
+  const missing = page.getByText("Алексей Попов: Пользователь отключён");
+  await missing.waitFor();
   for (const name of ["Дмитрий Соколов", "Мария Кузнецова"]) {
     await page.getByRole("button", { name }).click();
     await page.getByRole("button", { name }).getByText("Добавлен").waitFor();
   }
   expect(planned.watcher_ids).toEqual([]);
+  expect(await missing.count()).toBe(1);
   await button("Готово").click();
 });
 

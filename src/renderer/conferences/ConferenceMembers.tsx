@@ -1,8 +1,10 @@
 import { useState } from "react";
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
+import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { Block } from "../kit/Block.tsx";
 import { Avatar } from "../kit/controls/Avatar.tsx";
 import { Button } from "../kit/controls/Button.tsx";
+import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { avatarInitials } from "../lib/avatar.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
@@ -20,7 +22,7 @@ import { type MemberRole, usePeopleSearch } from "./usePeopleSearch.ts";
 import "./ConferenceMembers.css";
 
 type Props = { conference: ConferenceRow; commands: ConferenceCommands };
-type Change = { role: MemberRole; person: ConferenceMember; isIn: boolean };
+type Change = { role: MemberRole; person: ConferenceMember; isIn: boolean; refusal?: string };
 
 const MANY_MEMBERS = 5;
 
@@ -29,8 +31,11 @@ export function ConferenceMembers({ conference, commands }: Props) {
   const [isEditing, setIsEditing] = useState(false);
   const [pickedRole, setPickedRole] = useState<MemberRole | null>(null);
   const search = usePeopleSearch();
-  /** What the server has not answered yet is shown as done. */
+  /** What the server has not answered yet is shown as done, and what it has refused as a message that stays. */
   const [changes, setChanges] = useState<readonly Change[]>([]);
+  const refusals = changes.filter(({ refusal }) => refusal);
+  const forgetRefusals = () => setChanges((old) => old.filter(({ refusal }) => !refusal));
+  const error = refusals.map(({ person, refusal }) => `${memberName(person)}: ${refusal}`).join("; ");
   const saved = conferenceMembersOf(conference);
   const moderators = withChanges(saved.moderators, "moderator", changes);
   const watchers = withChanges(saved.watchers, "watcher", changes);
@@ -41,12 +46,15 @@ export function ConferenceMembers({ conference, commands }: Props) {
 
   async function change(role: MemberRole, person: ConferenceMember, isIn: boolean) {
     const made = { role, person, isIn };
-    setChanges((old) => [...old, made]);
+    setChanges((old) => [...old.filter((other) => !other.refusal || other.person.id !== person.id), made]);
     const command = isIn ? "conf.memberAdd" : "conf.memberRemove";
+    const refused: Change[] = [];
     await commands.change("members", () =>
-      callDomain(command, { id: conference.id, userId: person.id, role }),
+      callDomain(command, { id: conference.id, userId: person.id, role }).catch((error) => {
+        refused.push({ ...made, refusal: errorMessage(error) });
+      }),
     );
-    setChanges((old) => old.filter((other) => other !== made));
+    setChanges((old) => old.flatMap((other) => (other === made ? refused : other)));
   }
   const add = (role: MemberRole, person: ConferenceMember) => {
     search.type(role, "");
@@ -64,7 +72,10 @@ export function ConferenceMembers({ conference, commands }: Props) {
           aria-label="Изменить участников"
           aria-expanded={isEditing}
           title={isEditing ? "Свернуть к краткому списку" : "Добавить или убрать участников"}
-          onClick={() => setIsEditing(!isEditing)}
+          onClick={() => {
+            forgetRefusals();
+            setIsEditing(!isEditing);
+          }}
         >
           {isEditing ? "Свернуть" : "Изменить"}
         </Button>
@@ -90,7 +101,8 @@ export function ConferenceMembers({ conference, commands }: Props) {
                 icon="users"
                 title="Открыть список людей группы и отметить нужных"
                 onClick={() => {
-                  // The picker shows why nobody was added, and nobody was asked for yet.
+                  // The picker shows why somebody was not added, and nobody was asked for yet.
+                  forgetRefusals();
                   commands.forgetError();
                   setPickedRole(role);
                 }}
@@ -103,11 +115,12 @@ export function ConferenceMembers({ conference, commands }: Props) {
           ),
         )}
       </div>
+      {error && !pickedRole && <ErrorLine>{error}</ErrorLine>}
       {pickedRole && (
         <ConferenceMemberPicker
           role={pickedRole}
           members={pickedRole === "moderator" ? moderators : watchers}
-          error={commands.error}
+          error={error}
           onAdd={(person) => add(pickedRole, person)}
           onClose={() => setPickedRole(null)}
         />
@@ -118,7 +131,7 @@ export function ConferenceMembers({ conference, commands }: Props) {
 
 function withChanges(members: ConferenceMember[], role: MemberRole, changes: readonly Change[]) {
   return changes
-    .filter((change) => change.role === role)
+    .filter((change) => change.role === role && !change.refusal)
     .reduce((old, { person, isIn }) => {
       const others = old.filter(({ id }) => id !== person.id);
       return isIn ? [...others, person] : others;
