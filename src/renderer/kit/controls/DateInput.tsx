@@ -85,20 +85,22 @@ function partAfter(text: string, over: string | null, value: string) {
     const shape = PARTS.slice(first).map((part) => `(?:(${DIGITS[part]})\\D*)?`);
     const typed = new RegExp(`^${shape.join("")}$`).exec(text)?.slice(1).filter(Boolean);
     if (!typed) continue;
-    const expected = numbersIn(over).toSpliced(first, typed.length, ...typed.map(shortNumber));
-    if (!over || !value || expected.join() === numbersIn(value).join()) return first + typed.length;
+    const expected = numbersIn(over).toSpliced(first, typed.length, ...typed.map(Number));
+    const isSame = numbersIn(value).every((number, index) => {
+      // A year may have two digits, and an hour belong to the afternoon.
+      const turn = PARTS[index] === "hour" ? 12 : 100;
+      return (number - (expected[index] ?? 0)) % turn === 0;
+    });
+    if (!over || !value || isSame) return first + typed.length;
   }
   return null;
 }
 
 /** In the order of `PARTS`. */
 function numbersIn(value: string) {
-  const numbers = value.split(/\D/).map(shortNumber);
+  const numbers = value.split(/\D/).map(Number);
   return PARTS.map((part) => numbers[Object.keys(DIGITS).indexOf(part)] ?? 0);
 }
-
-/** A year may have two digits. */
-const shortNumber = (digits: string) => Number(digits) % 100;
 
 /** The browser lets nobody choose a part, but gives the focus to the first that is visible. */
 function focusPart(field: HTMLInputElement, index: number) {
