@@ -4,7 +4,7 @@ const FORMS = ".pane form";
 export const isFormOpen = () => findShown(FORMS) !== undefined;
 
 /** The same of any tab: they all go when the window changes its group. */
-export const isFormInAnyTab = () => document.querySelector(FORMS) !== null;
+export const isFormInAnyTab = () => document.querySelectorAll(FORMS).length > 0;
 
 /** Whether a dialog lies over what the user sees. */
 export const isModalOpen = () => topModal() !== undefined;
