@@ -14,3 +14,14 @@ export function installDebianPackages(names) {
     spawnSync("apt-get", ["-qq", ...args], { stdio: ["ignore", "ignore", "inherit"], env });
   }
 }
+
+/**
+ * Whether programs find a library of the system.
+ * @param {string} name
+ */
+export function hasLibrary(name) {
+  // Not every account finds the program by its name.
+  const env = { ...process.env, PATH: `${process.env.PATH}:/usr/sbin:/sbin` };
+  const { stdout } = spawnSync("ldconfig", ["-p"], { encoding: "utf8", env });
+  return String(stdout).includes(name);
+}

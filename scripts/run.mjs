@@ -4,7 +4,7 @@ import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { installDebianPackages } from "./installPackages.mjs";
+import { hasLibrary, installDebianPackages } from "./installPackages.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const isWindows = process.platform === "win32";
@@ -12,8 +12,8 @@ const runtimePackage = `node-${isWindows ? "win" : process.platform}-${process.a
 const runtime = join(root, "node_modules", runtimePackage, "bin", isWindows ? "node.exe" : "node");
 
 checkNode();
+installRuntimeLibrary();
 installPackages();
-checkRuntime();
 const task = spawnSync(runtime, [join(root, "scripts/tasks.ts"), ...process.argv.slice(2)], {
   cwd: root,
   stdio: "inherit",
@@ -24,6 +24,7 @@ const task = spawnSync(runtime, [join(root, "scripts/tasks.ts"), ...process.argv
     PATH: join(root, "node_modules/.bin") + (isWindows ? ";" : ":") + process.env.PATH,
   },
 });
+if (task.error) console.error(`The runtime of the project does not start: ${task.error.message}`);
 process.exit(task.status === null ? 1 : task.status);
 
 /** Under another Node npm leaves out programs that the project needs, and says nothing. */
@@ -32,6 +33,17 @@ function checkNode() {
   if ((major === 20 && minor >= 19) || (major === 22 && minor >= 12) || major > 22) return;
   console.error(
     `Korvan needs Node.js 22.12 or later, or version 20 from 20.19 on; this is ${process.version}.`,
+  );
+  process.exit(1);
+}
+
+/** A small Debian lacks it. Some packages start the runtime while npm installs them, so it is needed before them. */
+function installRuntimeLibrary() {
+  const isMissing = () => process.platform === "linux" && !hasLibrary("libatomic.so.1");
+  if (isMissing()) installDebianPackages(["libatomic1"]);
+  if (!isMissing()) return;
+  console.error(
+    "The runtime of the project needs a library. Install it with: sudo apt-get install libatomic1",
   );
   process.exit(1);
 }
@@ -73,16 +85,4 @@ function findMissingPackage() {
 function readPackages(file) {
   const path = join(root, file);
   return existsSync(path) ? JSON.parse(readFileSync(path, "utf8")).packages : null;
-}
-
-/** The runtime needs a library that a small Debian lacks. */
-function checkRuntime() {
-  const starts = () => spawnSync(runtime, ["--version"]).status === 0;
-  if (starts()) return;
-  installDebianPackages(["libatomic1"]);
-  if (starts()) return;
-  console.error(
-    "The runtime of the project does not start. Install its library: sudo apt-get install libatomic1",
-  );
-  process.exit(1);
 }

@@ -19,8 +19,10 @@ test.each([
     installed: { ...program, "node_modules/bundler": { version: "1.0.0" } },
     prints: "npm install",
   },
+  { what: "no library for the runtime", installed: null, libraries: "", prints: "install libatomic1" },
   { what: "an old Node", installed: null, node: "20.18.3", prints: "Korvan needs Node.js 22.12 or later" },
-])("a command that finds $what: $prints", ({ installed, node = process.versions.node, prints }) => {
+])("a command that finds $what: $prints", ({ prints, ...found }) => {
+  const { installed, libraries = "libatomic.so.1", node = process.versions.node } = found;
   const folder = temporaryFolder();
   const write = (file: string, text: string) => {
     mkdirSync(dirname(join(folder, file)), { recursive: true });
@@ -33,6 +35,8 @@ test.each([
   if (installed) write("node_modules/.package-lock.json", JSON.stringify({ packages: installed }));
   write(`node_modules/node-${platform}-${arch}/bin/node`, "#!/bin/sh\necho the command");
   write("npm", '#!/bin/sh\necho "npm $1"\nexit 1');
+  write("ldconfig", `#!/bin/sh\necho "${libraries}"`);
+  write("apt-get", "#!/bin/sh\nexit 1");
 
   const versions = `Object.defineProperty(process, "versions", { value: { node: "${node}" } })`;
   const { stdout, stderr } = spawnSync(
