@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { BrowserTab, Crash } from "./BrowserTab.ts";
 import type { WindowOptions } from "./DesktopShell.ts";
@@ -131,7 +131,7 @@ export class BrowserProcess {
       {
         stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
         // On Linux this and not the switch chooses the language of the browser's own dialogs.
-        env: { ...variablesForBrowser(), LANGUAGE: "ru" },
+        env: { ...variablesForBrowser(), ...characterSet(), LANGUAGE: "ru" },
       },
     );
     this.ended = endOf(this.#child).then(async (reason) => {
@@ -356,6 +356,15 @@ export class BrowserProcess {
       ...(isRoot ? ["--no-sandbox"] : []),
     ];
   }
+}
+
+/**
+ * The browser reads the names of files by the session's character set, and a session without a language has none with
+ * Russian letters. Elsewhere this would cost the browser the language of its own dialogs.
+ */
+function characterSet() {
+  const { stdout } = spawnSync("locale", ["charmap"], { encoding: "utf8" });
+  return stdout?.trim() === "UTF-8" ? {} : { LC_ALL: "C.UTF-8" };
 }
 
 /** Gives the reason. */

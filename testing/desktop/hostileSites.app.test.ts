@@ -199,7 +199,8 @@ test("the user has all the time for a dialog, and a page that waits for a silent
     hand("key", "ctrl+shift+p");
     return hand("getactivewindow", "getwindowname");
   };
-  await expect.poll(askForItsDialog, POLL).toBe("Печать");
+  // In a session without a language the system says it in English.
+  await expect.poll(askForItsDialog, POLL).toMatch(/^(Печать|Print)$/);
   await app.main(() => void Object.assign(globalThis, { printed: site }));
   await open(`setTimeout(() => {
     confirm("Завершить?");
@@ -226,7 +227,7 @@ test("the user has all the time for a dialog, and a page that waits for a silent
     return app.main(() => site.page.run("document.body.className").catch(() => "waits"));
   };
   // Fails while another window closes.
-  const showIt = () => hand("search", "--name", "^Печать$", "windowactivate", "--sync");
+  const showIt = () => hand("search", "--name", "^(Печать|Print)$", "windowactivate", "--sync");
   await expect.poll(showIt, POLL).toBe("");
   for (const name of ["printed", "patient"]) {
     await app.main(new Function("", `site = ${name}`) as () => void);
