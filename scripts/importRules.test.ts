@@ -1,4 +1,7 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test } from "vitest";
+import { temporaryFolder } from "../testing/temporaryFolder.ts";
 import { checkImports, forbiddenImports } from "./importRules.ts";
 
 test.each([
@@ -17,6 +20,11 @@ test.each([
   expect(forbiddenImports(file, source)).toHaveLength(isAllowed ? 0 : 1);
 });
 
-test("a deleted file is passed over", () => {
-  expect(checkImports(import.meta.dirname, ["deleted.ts"])).toEqual([]);
+test("the files of a folder that no version control knows are checked, but not their tests", () => {
+  const root = temporaryFolder();
+  mkdirSync(join(root, "src/renderer"), { recursive: true });
+  for (const name of ["TagList.tsx", "TagList.test.ts"]) {
+    writeFileSync(join(root, "src/renderer", name), 'import "../platform/SQLite.ts";');
+  }
+  expect(checkImports(root)).toEqual(["src/renderer/TagList.tsx: must not import src/platform/SQLite.ts"]);
 });

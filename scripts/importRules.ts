@@ -1,5 +1,5 @@
-import { existsSync, readFileSync } from "node:fs";
-import { dirname, join, relative } from "node:path";
+import { globSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 
 type Rule = {
   folder: string;
@@ -69,10 +69,10 @@ function isWithin(file: string, folder: string) {
   return file.startsWith(`${folder}/`);
 }
 
-export function checkImports(root: string, files: string[]) {
-  // Git lists a deleted file until it is told.
-  const sources = files.filter((file) => /(?<!\.test)\.tsx?$/.test(file) && existsSync(join(root, file)));
+export function checkImports(root: string) {
+  const files = globSync("{shell,src}/**/*.{ts,tsx}", { cwd: root });
+  const sources = files.filter((file) => !file.endsWith(".test.ts"));
   return sources.flatMap((file) =>
-    forbiddenImports(relative(root, join(root, file)), readFileSync(join(root, file), "utf8")),
+    forbiddenImports(file.replaceAll("\\", "/"), readFileSync(join(root, file), "utf8")),
   );
 }

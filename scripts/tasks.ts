@@ -73,8 +73,7 @@ if (!task) {
 await task(args);
 
 async function check() {
-  const listed = spawnSync("git", ["ls-files", "-co", "--exclude-standard"], { cwd: root, encoding: "utf8" });
-  const forbidden = checkImports(root, listed.stdout.split("\n").filter(Boolean));
+  const forbidden = checkImports(root);
   for (const line of forbidden) console.error(line);
   if (forbidden.length) process.exit(1);
   await Promise.all([run(TSC, []), run(BIOME, ["check", "."])]);
