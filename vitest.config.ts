@@ -1,5 +1,12 @@
 import { defineConfig } from "vitest/config";
 
+// The tests have a screen and a network of their own, whatever those of the computer are.
+const DESKTOP = ["WAYLAND_DISPLAY", "XDG_CURRENT_DESKTOP", "XDG_SESSION_TYPE"];
+const PROXIES = ["ALL_PROXY", "HTTPS_PROXY", "HTTP_PROXY", "NO_PROXY"];
+for (const name of [...DESKTOP, ...PROXIES, ...PROXIES.map((proxy) => proxy.toLowerCase())]) {
+  delete process.env[name];
+}
+
 export default defineConfig({
   test: {
     // What fails, with its output, and the closing lines. On a terminal dots show how far the run is.
