@@ -31,7 +31,7 @@ export function findBrowsers(env: NodeJS.ProcessEnv, platform: NodeJS.Platform) 
 export function missingBrowserMessage(platform: NodeJS.Platform) {
   const advice =
     platform === "linux"
-      ? "В Ubuntu установите Google Chrome, в Debian выполните команду: sudo apt-get install chromium"
+      ? "В Ubuntu установите Google Chrome, в Debian выполните команду: sudo apt-get install chromium chromium-l10n"
       : "Установите его командой: winget install Google.Chrome";
   return `Для работы Korvan нужен браузер Chromium, Google Chrome или Microsoft Edge. ${advice}`;
 }

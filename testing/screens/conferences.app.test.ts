@@ -122,9 +122,10 @@ test("a start is typed in one go; a new series follows it, a stored one keeps it
   expect(await start.inputValue()).toBe("2027-06-16T10:45");
   await title.focus();
   await start.focus();
-  await page.keyboard.type("150620271030");
-  await expect.poll(() => start.inputValue()).toBe("2027-06-15T10:30");
-  expect(await days()).toEqual(["Вт"]);
+  // A browser without Russian texts begins with the month, and ends with the half of the day.
+  await page.keyboard.type("070720271030a");
+  await expect.poll(() => start.inputValue()).toBe("2027-07-07T10:30");
+  expect(await days()).toEqual(["Ср"]);
   await button("Создать").click();
 
   await row("Обход склада").click();
@@ -136,8 +137,8 @@ test("a start is typed in one go; a new series follows it, a stored one keeps it
     .poll(() => page.evaluate(() => navigator.clipboard.readText()))
     .toContain("\nНачало: 15.06.2027, 10:30\nКаждую неделю: Вт\n\nhttps://");
   await button("Изменить").click();
-  await start.fill("2027-06-16T10:30");
-  expect(await days()).toEqual(["Вт"]);
+  await start.fill("2027-07-08T10:30");
+  expect(await days()).toEqual(["Ср"]);
   await button("Отмена").click();
 });
 
