@@ -7,6 +7,7 @@ export const CATEGORY_RETENTION = {
   post_install: 3,
   auto: 3,
   manual: 5,
+  // The backups that users make by hand are among these: their names tell no kind.
   untagged: 4,
 } as const;
 
