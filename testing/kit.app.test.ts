@@ -264,6 +264,8 @@ test("sheets are put in order by hand and by keyboard", async () => {
   const sheets = page.getByRole("region", { name: "Листы" }).getByRole("listitem");
   const files = async () =>
     (await sheets.allTextContents()).map((text) => /Договор|scan|IMG|Накладная/.exec(text)?.[0]).slice(0, 4);
+  // Rows get their heights when they come into view, which must not move the page under the pressed button.
+  await sheets.nth(0).scrollIntoViewIfNeeded();
   await sheets.nth(0).hover();
   await page.mouse.down();
   // A hand is never quite still, and lets go once it sees where the sheet would land.
