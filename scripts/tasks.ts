@@ -30,6 +30,8 @@ const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
     await startDemo(args);
   },
 
+  installTestPrograms,
+
   async test(args) {
     await check();
     installTestPrograms();
