@@ -108,9 +108,9 @@ test("of the links for a sign-in only the newest stays valid", async () => {
   await links.getByRole("button", { name: "До даты" }).click();
   await links.getByLabel("Действует до").fill("2098-12-31");
   await links.getByText("Истекает: 31.12.2098").waitFor();
-  await page.keyboard.type("3.2.99");
-  await links.getByText("Истекает: 03.02.2099").waitFor();
-  const endOfDay = new Date("2099-02-03T23:59:59").toISOString();
+  await page.keyboard.type("3.3.99");
+  await links.getByText("Истекает: 03.03.2099").waitFor();
+  const endOfDay = new Date("2099-03-03T23:59:59").toISOString();
   expect(running.group.loginLinks.at(-1)?.expires_at).toBe(endOfDay);
 
   await links.getByRole("button", { name: "Аннулировать" }).click();
