@@ -20,6 +20,7 @@ import {
   notifications,
   push,
   savrionClient,
+  syncEngine,
   tags,
   uploads,
 } from "./services.ts";
@@ -65,6 +66,8 @@ export async function connectGroup(request: ConnectRequest) {
   });
   announceGroupsChanged();
   void push.syncSubscription();
+  // Until then its lists seem to be empty.
+  void withWindowGroup(shortName, () => syncEngine.runNextQuiet());
   return { short_name: shortName, display_name: connection.display_name, user: signedIn.user };
 }
 

@@ -57,6 +57,21 @@ test("what has waited is sent before a longer list can make its own an old one",
   await expect.poll(() => service.groups.get("sales")?.articles.map(({ title }) => title)).toContain("Смета");
 });
 
+test("a group that was just connected is synced, after a sync that already runs", async () => {
+  const { dispatch, service, tags, events, withWindowGroup } = await startCommands();
+  await dispatch("removeGroup", "logistika");
+  service.switches.push({ match: "/g/sales/api/articles", delayMs: 500 });
+  const running = dispatch("sync.now");
+  await expect.poll(() => service.log.some(({ path }) => path.includes("/api/articles"))).toBe(true);
+  const link = `${service.origin}/g/logistika`;
+  await dispatch("connectGroup", { link, email: "anna@example.org", password: "korvan-demo" });
+  await running;
+  await expect.poll(() => withWindowGroup("logistika", tags.getAll)).toHaveLength(4);
+  await expect
+    .poll(() => events)
+    .toContainEqual({ kind: "tags-updated", payload: { offline: false }, group: "logistika" });
+});
+
 test("refused credentials end the sync", async () => {
   const { dispatch, service } = await startCommands();
   await dispatch("sync.now");

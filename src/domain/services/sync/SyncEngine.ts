@@ -29,36 +29,27 @@ type Needs = {
 /** Brings all rows of a group in step with its server, one group at a time. */
 export class SyncEngine {
   readonly #needs: Needs;
-  #isSyncing = false;
+  #running: Promise<SyncCycleResult> | null = null;
 
   constructor(needs: Needs) {
     this.#needs = needs;
   }
 
   get isSyncing() {
-    return this.#isSyncing;
+    return this.#running !== null;
   }
 
   /** A call during another one is skipped, whichever group that is for. */
   async runAll(): Promise<SyncCycleResult> {
-    if (this.#isSyncing) {
+    if (this.#running) {
       console.log("[SyncEngine] Already syncing, skipping");
       diagFileLog("sync", "skip: busy (цикл уже идёт)");
       return { skipped: "busy" };
     }
-    this.#isSyncing = true;
-    try {
-      const group = currentWindowGroup();
-      if (!group || !(await this.#needs.groupCredentials.has(group))) {
-        console.log("[SyncEngine] No credentials, skipping");
-        diagFileLog("sync", "skip: no-credentials (нет активной группы и v1-кредов)");
-        return { skipped: "no-credentials" };
-      }
-      diagFileLog("sync", "cycle start");
-      return await this.#runCycle();
-    } finally {
-      this.#isSyncing = false;
-    }
+    this.#running = this.#runForGroup().finally(() => {
+      this.#running = null;
+    });
+    return await this.#running;
   }
 
   /** For work in the background: a failure is a result like any other, and stands in the log. */
@@ -73,6 +64,23 @@ export class SyncEngine {
       console.error("[SyncEngine] cycle crashed:", error);
       return { ok: false, error: errorMessage(error) };
     }
+  }
+
+  /** The same for a group that nobody has synced yet: it follows the run for whichever other one. */
+  async runNextQuiet() {
+    while (this.#running) await this.#running.catch(() => {});
+    return await this.runAllQuiet();
+  }
+
+  async #runForGroup(): Promise<SyncCycleResult> {
+    const group = currentWindowGroup();
+    if (!group || !(await this.#needs.groupCredentials.has(group))) {
+      console.log("[SyncEngine] No credentials, skipping");
+      diagFileLog("sync", "skip: no-credentials (нет активной группы и v1-кредов)");
+      return { skipped: "no-credentials" };
+    }
+    diagFileLog("sync", "cycle start");
+    return await this.#runCycle();
   }
 
   async #runCycle(): Promise<SyncCycleResult> {
