@@ -27,6 +27,9 @@ test("a group is connected, gets a new login and is forgotten", async () => {
   const alert = page.getByRole("alert");
   await page.keyboard.press("Enter");
   await alert.filter({ hasText: "Укажите имя группы (например, dunmara)" }).waitFor();
+  // What an administrator has sent to whoever has no password.
+  await field(page, "Ссылка группы или имя").fill(`${service.origin}/g/sales/login/9f27`);
+  await page.getByText("Это ссылка для входа, она открывается в браузере.").waitFor();
   await field(page, "Ссылка группы или имя").fill(`${service.origin}/g/sails`);
   await field(page, "Email").fill("anna@example.org");
   await field(page, "Пароль").fill("forgotten");
