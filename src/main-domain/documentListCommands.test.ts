@@ -160,6 +160,32 @@ test("the first page alone tells how far the newest documents are, and nothing o
   expect(processing.jobs).toMatchObject({ [newest.id]: newest.jobs });
 });
 
+test("one document that can't be kept takes no other with it", async () => {
+  const { refresh, list, group, first, service } = await startLists();
+  const items = group.documents.map((document) =>
+    document === first ? { ...first, title: null } : document,
+  );
+  service.switches.push({ status: 200, body: JSON.stringify({ items, total: items.length }) });
+  await refresh();
+  const others = group.documents.filter((document) => document !== first);
+  expect((await list()).serverIds.toSorted()).toEqual(others.map(({ id }) => id).toSorted());
+});
+
+test("while a list is read, one more reading follows for all that ask", async () => {
+  const { inSales, documentLists, list, service, add } = await startLists();
+  const sorted = { sortBy: "title", sortOrder: "asc" } as const;
+  const refresh = () => inSales(() => documentLists.refresh(sorted));
+  await refresh();
+  const asked = service.log.length;
+  service.switches.push({ match: "page=1", delayMs: 50, times: 1 });
+  const first = refresh();
+  await expect.poll(() => service.log).toHaveLength(asked + 1);
+  const { id } = add("Акт");
+  await Promise.all([first, refresh(), refresh(), refresh()]);
+  expect(service.log).toHaveLength(asked + 2);
+  expect((await list(sorted)).serverFilter.ids).toContain(id);
+});
+
 test("documents whose texts are too long for one answer come on shorter pages", async () => {
   const { refresh, list, group, service, add, documentLists, inSales } = await startLists();
   for (let i = 0; i < 120; i++) add(`Счёт ${i}`);

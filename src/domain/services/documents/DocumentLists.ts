@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import type { DocumentRepository, ListedDocument } from "../../repositories/DocumentRepository.ts";
 import type { EntitySyncMapRepository } from "../../repositories/EntitySyncMapRepository.ts";
 import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
+import { createQueue } from "../../utils/createQueue.ts";
 import type { DocumentProcessingSnapshot } from "../../utils/documentStage.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { isDiskFull } from "../../utils/isDiskFull.ts";
@@ -12,6 +13,7 @@ import type { SavrionClient } from "../client/SavrionClient.ts";
 import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { DocTombstones } from "../sync/DocTombstones.ts";
 import type { DocumentSync } from "../sync/DocumentSync.ts";
+import { sharedWhileWaiting } from "../sync/groupRuns.ts";
 import { removeSynced, type Transaction } from "../sync/pullList.ts";
 import { type PageRequest, pageReader } from "../sync/readList.ts";
 import { extractProcessing } from "./extractProcessing.ts";
@@ -39,7 +41,14 @@ type Needs = {
 /** The texts of a whole list may be long. */
 type Listed = Omit<ServiceDocument, "content">;
 
-type Told = { processing: DocumentProcessingSnapshot; filters: Map<string, ServerFilter> };
+type Refreshed = { receivedCount: number; changedCount: number; hasNews: boolean };
+
+type Told = {
+  processing: DocumentProcessingSnapshot;
+  filters: Map<string, ServerFilter>;
+  /** How each list is read anew. */
+  refreshes: Map<string, () => Promise<Refreshed>>;
+};
 
 const PAGE_SIZE = 100;
 const MAX_PAGES = 10;
@@ -48,7 +57,7 @@ const NEWEST_COUNT = 25;
 /** The server's list can be a little behind a document that has just reached it. */
 const REAP_GRACE_MS = 120_000;
 
-const MAX_FILTERS = 50;
+const MAX_QUERIES = 50;
 
 /** The lists of documents as the servers give them, and what they tell besides the rows. */
 export class DocumentLists {
@@ -72,9 +81,19 @@ export class DocumentLists {
 
   /**
    * Brings the documents that the server lists; those that a whole list lacks are taken away. With `newestOnly` it brings the
-   * first page: all come with their texts, which is too much for whoever asks every few seconds.
+   * first page: all come with their texts, which is too much for whoever asks every few seconds. While a list is read,
+   * one more reading follows for all who ask meanwhile.
    */
   async refresh(query: ListQuery, { newestOnly = false } = {}) {
+    const { refreshes } = this.#told();
+    const key = [keyOf(query), newestOnly].join("|");
+    const refresh =
+      refreshes.get(key) ?? sharedWhileWaiting(createQueue(), () => this.#refresh(query, { newestOnly }));
+    keepLatest(refreshes, key, refresh);
+    return refresh();
+  }
+
+  async #refresh(query: ListQuery, { newestOnly }: { newestOnly: boolean }): Promise<Refreshed> {
     // Whatever becomes synced from now on may be missing on the list.
     const syncedBefore = isNarrowed(query) ? null : await this.#needs.documents.getSyncedIds();
     const wantedCount = (isNarrowed(query) || newestOnly ? 1 : MAX_PAGES) * PAGE_SIZE;
@@ -127,20 +146,32 @@ export class DocumentLists {
 
   /** Answers how many documents are no longer here as they were. */
   async #store(items: ServiceDocument[]) {
-    const { documents, documentSync } = this.#needs;
+    const { documents, documentSync, transaction } = this.#needs;
     const serverIds = items.map(({ id }) => id);
     const readRows = async () => documents.getByIds(await documents.getIdsByServerIds(serverIds));
     const before = new Map((await readRows()).map((row) => [row.id, row]));
+    try {
+      // A transaction for each row would keep a hard disk busy for half a minute.
+      await transaction(async () => {
+        for (const item of items) await documentSync.applyServerRow(item);
+      });
+    } catch {
+      // One row has undone the others. On their own they stay.
+      await this.#storeEach(items);
+    }
+    return (await readRows()).filter((row) => !isDeepStrictEqual(row, before.get(row.id))).length;
+  }
+
+  async #storeEach(items: ServiceDocument[]) {
     for (const item of items) {
       try {
-        await documentSync.applyServerRow(item);
+        await this.#needs.documentSync.applyServerRow(item);
       } catch (error) {
         // The others would fare no better.
         if (isDiskFull(error) || isUnwritable(error)) throw error;
         console.warn("[main-domain] docs.list upsert failed for", item.id, errorMessage(error));
       }
     }
-    return (await readRows()).filter((row) => !isDeepStrictEqual(row, before.get(row.id))).length;
   }
 
   async #removeUnlisted(listed: Listed[], syncedBefore: Set<number>) {
@@ -175,16 +206,17 @@ export class DocumentLists {
     const { filters } = this.#told();
     const { key, ids: previousIds } = this.getServerFilter(query);
     const ids = query.status || query.sortBy ? [...new Set(listed.map(({ id }) => id))] : null;
-    filters.delete(key);
-    filters.set(key, { key, ids, total: total ?? listed.length });
-    const [oldestKey = ""] = filters.keys();
-    if (filters.size > MAX_FILTERS) filters.delete(oldestKey);
+    keepLatest(filters, key, { key, ids, total: total ?? listed.length });
     return !isDeepStrictEqual(ids, previousIds);
   }
 
   #told() {
     const group = requireWindowGroup();
-    const told = this.#toldByGroup.get(group) ?? { processing: NOTHING_TOLD, filters: new Map() };
+    const told = this.#toldByGroup.get(group) ?? {
+      processing: NOTHING_TOLD,
+      filters: new Map(),
+      refreshes: new Map(),
+    };
     this.#toldByGroup.set(group, told);
     return told;
   }
@@ -198,3 +230,11 @@ const isNarrowed = ({ search, status }: ListQuery) => Boolean(search || status);
 
 const keyOf = ({ search, status, sortBy, sortOrder }: ListQuery) =>
   [search, status, sortBy, sortOrder].join("|");
+
+/** People type many searches in a day. */
+function keepLatest<Value>(byQuery: Map<string, Value>, key: string, value: Value) {
+  byQuery.delete(key);
+  byQuery.set(key, value);
+  const [oldestKey = ""] = byQuery.keys();
+  if (byQuery.size > MAX_QUERIES) byQuery.delete(oldestKey);
+}

@@ -26,7 +26,8 @@ export function groupRuns<Pulled, Pushed>({ pull, push }: Runs<Pulled, Pushed>):
   return { pull: async () => runs().pull(), push: async (options) => runs().push(options) };
 }
 
-function sharedWhileWaiting<Result, Args extends unknown[]>(
+/** Calls that come while the run has to wait for its turn share it. */
+export function sharedWhileWaiting<Result, Args extends unknown[]>(
   inTurn: ReturnType<typeof createQueue>,
   run: Run<Result, Args>,
 ): Run<Result, Args> {
