@@ -220,6 +220,23 @@ test("a click on a dialog leads the cursor into its question, and a key leaves i
   expect(await field().inputValue()).toBe("А по цене?");
 });
 
+test("a dialog moves up as one asks in it, and not under the hand that reaches for the next one", async () => {
+  const newer = addDialog(running.group, { user_id: dialog.user_id, title: `Поставки ${dialog.id}` });
+  addMessage(running.group, newer, { role: "user", content: "Что с фанерой?" });
+  await button("Обновить список").click();
+  const rows = page.getByRole("complementary", { name: "Диалоги" }).getByRole("listitem");
+  const firstTwo = async () => (await rows.allInnerTexts()).slice(0, 2).map((text) => text.split("\n")[0]);
+  await expect.poll(firstTwo).toEqual([newer.title, dialog.title]);
+
+  running.service.switches.push({ match: "POST", fault: "silence" });
+  await ask("А по качеству?");
+  await expect.poll(firstTwo).toEqual([dialog.title, newer.title]);
+  await button(new RegExp(`^${newer.title}`)).click();
+  await page.getByText("Что с фанерой?").waitFor();
+  await ask("А с клеем?");
+  await expect.poll(firstTwo).toEqual([newer.title, dialog.title]);
+});
+
 test("a changed question that is saved late leaves the cursor where somebody writes by then", async () => {
   await button("Новый диалог").click();
   await page.getByPlaceholder("Спросите о документах").fill("А по качеству?");

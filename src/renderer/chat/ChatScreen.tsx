@@ -101,7 +101,7 @@ export function ChatScreen(props: Props) {
     dialogId,
     place: input.place,
     options,
-    onSent: () => props.onUserMessage(dialogId),
+    onAsk: () => props.onUserMessage(dialogId),
     onFailed(error, question) {
       dispatch({ kind: "error", payload: { dialogId, message: errorMessage(error), question } });
       input.takeBack(question);

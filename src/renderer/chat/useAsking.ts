@@ -9,7 +9,8 @@ type Needs = {
   dialogId: number;
   place: DraftPlace;
   options: ChatOptions;
-  onSent: () => void;
+  /** Right away, and not when the server has answered. */
+  onAsk: () => void;
   /** The question is not in the dialog. */
   onFailed: (error: unknown, question: string) => void;
 };
@@ -17,7 +18,7 @@ type Needs = {
 const AT_MORE_LENGTH = { strategy: "manual", useGraphRag: true, graphMode: "hybrid" } as const;
 
 /** Sends the questions of one screen. How they are answered is told by events. */
-export function useAsking({ dialogId, place, options, onSent, onFailed }: Needs) {
+export function useAsking({ dialogId, place, options, onAsk, onFailed }: Needs) {
   const last = useRef("");
   const onTheirWay = useRef<string[]>([]);
   const [tagWarn, setTagWarn] = useNotice();
@@ -25,10 +26,10 @@ export function useAsking({ dialogId, place, options, onSent, onFailed }: Needs)
   async function ask(text: string, changes: Partial<ChatSendRequest> = {}) {
     last.current = text;
     onTheirWay.current.push(text);
+    onAsk();
     try {
       const tagIds = findTagIds(options, (names) => setTagWarn(warnOf(names)));
       await sendQuestion({ dialogId, text }, { options, tagIds, place }, changes);
-      onSent();
     } catch (error) {
       onFailed(error, text);
     }

@@ -29,7 +29,7 @@ export function useDialogList(search: string) {
   useEffect(
     () =>
       onChatEvent(({ kind }) => {
-        if (kind === "done" || kind === "stopped") reload();
+        if (kind === "user-message" || kind === "done" || kind === "stopped") reload();
       }),
     [reload],
   );
