@@ -40,6 +40,8 @@ test("documents become part of the question where the caret stands", async () =>
   await button("Вставить в сообщение").click();
   await picker.getByText("Эти документы уже вставлены в сообщение.").waitFor();
   await picker.getByRole("button", { name: "Готово" }).click();
+  await page.keyboard.type(", пожалуйста");
+  expect(await question().inputValue()).toContain("). — кратко, пожалуйста вместе");
 });
 
 test("a question goes with its options, and comes back when no dialog can be created", async () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, type RefObject, useState } from "react";
 import type { AnalyzedDocument } from "../../domain/utils/chat.ts";
 import { ComposerLine, ComposerMore } from "../kit/Composer.tsx";
 import { Badge } from "../kit/controls/Badge.tsx";
@@ -9,15 +9,17 @@ import { Segments } from "../kit/controls/Segments.tsx";
 import { Token } from "../kit/controls/Token.tsx";
 import { type ChatOptions, GraphModeOptions } from "./chatOptions.ts";
 import { DocumentPicker } from "./DocumentPicker.tsx";
+import { insertIntoField } from "./insertAtCaret.ts";
 import { TagFilter } from "./TagFilter.tsx";
 
 type Props = {
   options: ChatOptions;
   onChange: (options: ChatOptions) => void;
+  /** Of the question. */
+  field: RefObject<HTMLTextAreaElement | null>;
   /** The question so far. */
-  messageText: string;
-  /** Puts references to documents into the question. */
-  onInsertDocuments: (references: string) => void;
+  text: string;
+  onText: (text: string) => void;
   /** There is nothing to choose while an answer comes, but what was chosen stays. */
   isStreaming?: boolean;
   tagWarn?: string | null;
@@ -37,8 +39,9 @@ const CHAPTERS = STAGES.slice(1);
 export function ChatControlsPanel({
   options,
   onChange,
-  messageText,
-  onInsertDocuments,
+  field,
+  text,
+  onText,
   isStreaming = false,
   tagWarn,
   children,
@@ -58,7 +61,17 @@ export function ChatControlsPanel({
           value={strategy}
           onChange={(strategy) => change({ strategy })}
         />
-        <Button tone="ghost" small icon="fileText" iconSize={13} onClick={() => setIsPicking(true)}>
+        <Button
+          tone="ghost"
+          small
+          icon="fileText"
+          iconSize={13}
+          onClick={() => {
+            // Whoever has chosen goes on writing: the dialog gives the focus back to where it was.
+            field.current?.focus();
+            setIsPicking(true);
+          }}
+        >
           Документы для анализа
         </Button>
         {analyzeDocs.length > 0 && <Badge tone="accent">Документы · {analyzeDocs.length}</Badge>}
@@ -105,8 +118,8 @@ export function ChatControlsPanel({
         <DocumentPicker
           chosen={analyzeDocs}
           onChange={(analyzeDocs: AnalyzedDocument[]) => change({ analyzeDocs })}
-          messageText={messageText}
-          onInsert={onInsertDocuments}
+          messageText={text}
+          onInsert={(references) => insertIntoField(field.current, references, onText)}
           onClose={() => setIsPicking(false)}
         />
       )}

@@ -32,7 +32,6 @@ import { dialogOwnership } from "./dialogOwnership.ts";
 import type { DialogChange, ShownMessage } from "./dialogState.ts";
 import { EditNote } from "./EditNote.tsx";
 import { FragmentsScreen } from "./FragmentsScreen.tsx";
-import { insertIntoField } from "./insertAtCaret.ts";
 import { LongerAnswerOffer } from "./LongerAnswerOffer.tsx";
 import { MessageList } from "./MessageList.tsx";
 import { PauseBanner } from "./PauseBanner.tsx";
@@ -292,8 +291,9 @@ export function ChatScreen(props: Props) {
               <ChatControlsPanel
                 options={options}
                 onChange={setOptions}
-                messageText={text}
-                onInsertDocuments={(references) => insertIntoField(field.current, references, input.setText)}
+                field={field}
+                text={text}
+                onText={input.setText}
                 isStreaming={isStreaming}
                 tagWarn={asking.tagWarn}
               >

@@ -11,7 +11,6 @@ import { Dictation } from "../voice/Dictation.tsx";
 import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
 import { createDraftPlace } from "./chatDraft.ts";
 import { type ChatOptions, readChatOptions } from "./chatOptions.ts";
-import { insertIntoField } from "./insertAtCaret.ts";
 import { findTagIds, sendQuestion } from "./sendQuestion.ts";
 import { useDraft } from "./useDraft.ts";
 import "./DialogsHero.css";
@@ -90,12 +89,7 @@ export function DialogsHero({ group, onOpen, onPin }: Props) {
         }}
         tools={<Dictation field={field} text={text} onText={write} disabled={isBusy} />}
         below={
-          <ChatControlsPanel
-            options={options}
-            onChange={choose}
-            messageText={text}
-            onInsertDocuments={(references) => insertIntoField(field.current, references, write)}
-          />
+          <ChatControlsPanel options={options} onChange={choose} field={field} text={text} onText={write} />
         }
       />
       {error && <ErrorLine>{error}</ErrorLine>}
