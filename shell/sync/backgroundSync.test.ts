@@ -4,6 +4,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { setDiagLogFolder } from "../../src/domain/services/diagFileLog.ts";
 import { currentWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
 import type { dispatch } from "../../src/main-domain/dispatch.ts";
+import { syncSoon } from "../../src/main-domain/sinks.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { FakeShell } from "../desktop/FakeShell.ts";
 import { WindowRegistry } from "../windows/WindowRegistry.ts";
@@ -27,6 +28,7 @@ function start({ intervalSec }: { intervalSec: number | Error }) {
   const startedAt = Date.now();
   const synced: string[] = [];
   const settings = { intervalSec };
+  const line = { isLost: false };
 
   async function answer(command: string) {
     if (command === "sync.intervalGet") {
@@ -35,12 +37,12 @@ function start({ intervalSec }: { intervalSec: number | Error }) {
     }
     synced.push(`${currentWindowGroup()} ${(Date.now() - startedAt) / MINUTE_MS}`);
     if (currentWindowGroup() === "sales") throw new Error("No database");
-    return { skipped: "busy" };
+    return { ok: true, ran: [], error: null, ...(line.isLost && { isLost: true }) };
   }
   startBackgroundSync(shell, windows, answer as typeof dispatch);
   const window = shell.createWindow({ width: 800, height: 600, minSize: { width: 1, height: 1 }, title: "" });
   const log = () => readFileSync(join(folder, "korvan-main.log"), "utf8").replace(/^\S+ /gm, "");
-  return { windows, window, synced, settings, log };
+  return { windows, window, synced, settings, line, log };
 }
 
 test("every group of a window is synced at the interval, at most every five minutes", async () => {
@@ -48,7 +50,7 @@ test("every group of a window is synced at the interval, at most every five minu
   await vi.advanceTimersByTimeAsync(6 * MINUTE_MS);
   expect(synced).toEqual(["sales 1", "logistika 1", "sales 6", "logistika 6"]);
   expect(log()).toMatch(
-    /^\[bg-sync\] group sales: FAILED No database\n\[bg-sync\] group logistika: {"skipped":"busy"}\n/,
+    /^\[bg-sync\] group sales: FAILED No database\n\[bg-sync\] group logistika: {"ok":true,"ran":\[\],"error":null}\n/,
   );
 
   settings.intervalSec = 1800;
@@ -85,4 +87,23 @@ test("coming back to a window syncs, also after the clock was set back, and tell
   await comeBack();
   await comeBack();
   expect(log().split("[bg-sync] no live groups (pinned=0, active=0)\n")).toHaveLength(2);
+});
+
+test("a run that has found no server or no group is repeated each minute until one has", async () => {
+  const { windows, window, synced, line } = start({ intervalSec: 0 });
+  windows.windowGroups.clear();
+  windows.windowActiveGroups.clear();
+  window.focus();
+  await vi.advanceTimersByTimeAsync(1.5 * MINUTE_MS);
+  windows.windowActiveGroups.set(1, "logistika");
+  line.isLost = true;
+  await vi.advanceTimersByTimeAsync(2 * MINUTE_MS);
+  line.isLost = false;
+  await vi.advanceTimersByTimeAsync(10 * MINUTE_MS);
+  expect(synced).toEqual(["logistika 2", "logistika 3", "logistika 4"]);
+
+  // A change could not be sent.
+  syncSoon();
+  await vi.advanceTimersByTimeAsync(10 * MINUTE_MS);
+  expect(synced.slice(3)).toEqual(["logistika 14.5"]);
 });

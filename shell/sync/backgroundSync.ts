@@ -2,11 +2,14 @@ import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
 import { withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../../src/domain/utils/errorMessage.ts";
 import type { dispatch } from "../../src/main-domain/dispatch.ts";
+import { setSyncSoon } from "../../src/main-domain/sinks.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import type { WindowRegistry } from "../windows/WindowRegistry.ts";
 
 /** Counted from the start of one run to that of the next. */
 const RUN_PAUSE_MS = 5 * 60_000;
+/** After a run that has reached no server, or found no group. */
+const REPEAT_PAUSE_MS = 60_000;
 /** How soon an interval that was switched off is looked at again. */
 const OFF_PAUSE_SEC = 300;
 const UNKNOWN_INTERVAL_SEC = 600;
@@ -14,14 +17,16 @@ const UNKNOWN_INTERVAL_SEC = 600;
 const bgSyncLog = (text: string) => diagFileLog("bg-sync", text);
 
 /**
- * Keeps the groups that windows show up to date: at the interval of the settings, and when the user comes back to a
- * window. It goes on until the application ends, and doesn't keep it from ending.
+ * Keeps the groups that windows show up to date: at the interval of the settings, when the user comes back to a window,
+ * and soon after a connection was missing. It goes on until the application ends, and doesn't keep it from ending.
  */
 export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry, send: typeof dispatch) {
   let isRunning = false;
   let lastRunAt = 0;
   let lastIdleNoteAt = 0;
+  let repeatTimer: NodeJS.Timeout | undefined;
 
+  setSyncSoon(repeatSoon);
   shell.on("window-focused", () => void backgroundGroupsSync());
   void bgSyncTimer();
 
@@ -49,19 +54,37 @@ export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry
   async function backgroundGroupsSync() {
     if (isRunning) return;
     const groups = windows.liveGroupsNow();
-    if (groups.length === 0) return noteIdle();
+    if (groups.length === 0) {
+      noteIdle();
+      return repeatSoon();
+    }
     if (isRecent(lastRunAt)) return;
+    clearTimeout(repeatTimer);
     isRunning = true;
     lastRunAt = Date.now();
-    for (const group of groups) bgSyncLog(`group ${group}: ${await syncGroup(group)}`);
+    let hasReached = false;
+    for (const group of groups) hasReached = (await syncGroup(group)) || hasReached;
     isRunning = false;
+    if (!hasReached) repeatSoon();
   }
 
+  /** What was written without a connection should not wait for the interval. */
+  function repeatSoon() {
+    lastRunAt = 0;
+    clearTimeout(repeatTimer);
+    const repeat = () => (isRunning ? repeatSoon() : backgroundGroupsSync());
+    repeatTimer = setTimeout(repeat, REPEAT_PAUSE_MS).unref();
+  }
+
+  /** Tells whether the server was reached. */
   async function syncGroup(group: string) {
     try {
-      return JSON.stringify(await withWindowGroup(group, () => send("sync.runAllQuiet")));
+      const result = await withWindowGroup(group, () => send("sync.runAllQuiet"));
+      bgSyncLog(`group ${group}: ${JSON.stringify(result)}`);
+      return "ok" in result && !("isLost" in result);
     } catch (error) {
-      return `FAILED ${errorMessage(error)}`;
+      bgSyncLog(`group ${group}: FAILED ${errorMessage(error)}`);
+      return false;
     }
   }
 

@@ -1,11 +1,11 @@
 import type { ArticleFields, ArticleRow } from "../domain/repositories/ArticleRepository.ts";
 import { backgroundPull } from "./backgroundPull.ts";
+import { backgroundPush } from "./backgroundPush.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshListed } from "./refreshListed.ts";
 import { rowEditor, type SavedRow } from "./rowEditor.ts";
 import { articleSync, articles, savrionClient } from "./services.ts";
 import { setTags } from "./setTags.ts";
-import { emitChatEvent } from "./sinks.ts";
 
 export const ARTICLE_COMMANDS = {
   "articles.list": orEmpty(articlesList),
@@ -24,7 +24,8 @@ type ListRequest = {
 /** Answers from this computer; with `refresh`, an "articles-updated" follows when the server's list is here. */
 export async function articlesList({ search, refresh, userRefresh }: ListRequest) {
   if (refresh === true) {
-    void backgroundPull("articles-updated", articleSync.pull, { byUser: userRefresh });
+    const push = () => articleSync.push({ isListed: true });
+    void backgroundPull("articles-updated", articleSync.pull, { byUser: userRefresh, push });
   }
   return search ? articles.search(search) : articles.getAll();
 }
@@ -51,7 +52,7 @@ export async function articlesSave({ id: knownId, fields = {}, seen, tagIds = []
     : editArticle(knownId, { fields, seen }));
   if (unseen) return { id, unseen };
   if (Array.isArray(tagIds)) await setTags(articles, id, tagIds);
-  pushQuietly();
+  void backgroundPush("articles-updated", articleSync.push);
   return { id };
 }
 
@@ -65,12 +66,6 @@ const editArticle = rowEditor<ArticleRow, Partial<ArticleFields>>({
 
 export async function articlesDelete({ id }: { id: number }) {
   await articles.softDelete(id);
-  pushQuietly();
+  void backgroundPush("articles-updated", articleSync.push);
   return true;
-}
-
-function pushQuietly() {
-  // What fails has been logged, and waits for the next sync. One that the server refuses to delete is there again.
-  const pushed = articleSync.push().catch(() => {});
-  pushed.then(() => emitChatEvent("articles-updated", {}));
 }

@@ -1,12 +1,15 @@
 import type { ListEvent } from "../domain/utils/bridgeEvents.ts";
 import { failureText, NO_CONNECTION } from "../domain/utils/humanizeError.ts";
 import { isServiceError, isSignInRefused } from "../domain/utils/serviceErrors.ts";
+import { backgroundPush } from "./backgroundPush.ts";
 import { endOfflineCooldown, isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 import { emitChatEvent } from "./sinks.ts";
 
 type Options = {
   /** For the user a server is asked again that was not reached a moment ago. */
   byUser?: boolean | undefined;
+  /** Sends what waits here. Whoever asks for the list wants to see that gone, too. */
+  push?: () => Promise<unknown>;
   onLeftOut?: () => void;
   onFailure?: (error: unknown) => void;
 };
@@ -18,7 +21,7 @@ type Options = {
 export async function backgroundPull(
   kind: ListEvent,
   pull: () => Promise<{ pulled?: number; changed?: boolean }>,
-  { byUser = false, onLeftOut, onFailure }: Options = {},
+  { byUser = false, push, onLeftOut, onFailure }: Options = {},
 ) {
   if (isOfflineCooldown() && !byUser) {
     onLeftOut?.();
@@ -28,6 +31,7 @@ export async function backgroundPull(
     const { changed } = await pull();
     endOfflineCooldown();
     emitChatEvent(kind, { offline: false, ...(changed !== undefined && { changed }) });
+    if (byUser && push) void backgroundPush(kind, push);
   } catch (error) {
     const isLocal = !isServiceError(error) || isSignInRefused(error);
     const offline = noteOfflineFailure(error);

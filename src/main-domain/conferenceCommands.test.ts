@@ -71,18 +71,6 @@ test("a meeting begins with what was just changed", async () => {
   expect(first).toMatchObject({ recording_mode: "always_on", status: "live" });
 });
 
-test("a refresh by the user asks a server that was just lost, and sends what was made meanwhile", async () => {
-  const { dispatch, service, events, group } = await startConferences();
-  await service.goAway();
-  await dispatch("conf.list", { refresh: true });
-  await expect.poll(() => events.at(-1)?.payload).toMatchObject({ offline: true });
-  await dispatch("conf.save", { fields: { title: "Итоги" } });
-  await expect.poll(() => events.at(-1)?.payload).toEqual({});
-  await service.comeBack();
-  await dispatch("conf.list", { refresh: true, userRefresh: true });
-  await expect.poll(() => group.conferences.at(-1)?.title).toBe("Итоги");
-});
-
 test("what the server has deleted goes from here, unless the server finds nothing at all", async () => {
   const { dispatch, service, events, group, id } = await startConferences();
   group.conferences.shift();

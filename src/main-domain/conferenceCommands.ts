@@ -8,12 +8,12 @@ import type { ConferenceRecordingRow } from "../domain/repositories/conferenceRe
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { type JoinAnswer, roomUrlOf } from "../domain/services/client/conferences.ts";
 import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
-import type { PushOptions } from "../domain/services/sync/groupRuns.ts";
 import { isGone } from "../domain/services/sync/isGone.ts";
 import { CONFERENCE_DELETED, CONFERENCE_NOT_FOUND } from "../domain/utils/conferenceDeleted.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { statusOf } from "../domain/utils/serviceErrors.ts";
 import { backgroundPull } from "./backgroundPull.ts";
+import { backgroundPush } from "./backgroundPush.ts";
 import { type ConferenceInviteBlock, confInviteBlock } from "./confInviteBlock.ts";
 import { isOfflineCooldown } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
@@ -51,17 +51,10 @@ type ListRequest = ConferenceFilter & {
 /** Answers from this computer. */
 export async function confList({ refresh, userRefresh = false, ...filter }: ListRequest) {
   if (refresh === true) {
-    const bring = userRefresh ? pullThenPush : conferenceSync.pull;
-    void backgroundPull("conferences-updated", bring, { byUser: userRefresh });
+    const push = () => conferenceSync.push({ isListed: true });
+    void backgroundPull("conferences-updated", conferenceSync.pull, { byUser: userRefresh, push });
   }
   return conferences.getFiltered(filter);
-}
-
-/** A conference that was made without a connection can be entered only when the server has it. */
-async function pullThenPush() {
-  const pulled = await conferenceSync.pull();
-  pushInBackground({ isListed: true });
-  return pulled;
 }
 
 export type ConferenceGetResult = ConferenceInviteBlock & {
@@ -147,7 +140,7 @@ export async function confSave({
     : editConference(knownId, { fields, seen }));
   if (unseen) return { id, unseen };
   if (Array.isArray(tagIds)) await setTags(conferences, id, tagIds);
-  pushInBackground();
+  void backgroundPush("conferences-updated", conferenceSync.push);
   return { id };
 }
 
@@ -162,14 +155,8 @@ const idList = (ids: number[] | undefined) => (ids?.length ? JSON.stringify(ids)
 
 export async function confDelete({ id }: Conference) {
   await conferences.softDelete(id);
-  pushInBackground();
+  void backgroundPush("conferences-updated", conferenceSync.push);
   return true;
-}
-
-function pushInBackground(options?: PushOptions) {
-  // What fails has been logged, and waits for the next sync.
-  const pushed = conferenceSync.push(options).catch(() => {});
-  pushed.then(() => emitChatEvent("conferences-updated", {}));
 }
 
 /** Answers the address of the room. It lets in whoever has it, in the user's name. */

@@ -1,6 +1,7 @@
 import { DEFAULT_DIALOG_TITLE } from "../domain/utils/dialogTitle.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isRefusal } from "../domain/utils/serviceErrors.ts";
+import { noteUnsent } from "./backgroundPush.ts";
 import { dialogsPullQuiet, isDialogsPullDone } from "./dialogsPullQuiet.ts";
 import { endOfflineCooldown } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
@@ -72,6 +73,7 @@ export async function chatDeleteDialog({ dialogId }: { dialogId: number }) {
     if (dialog) await dialogSync.deleteOnServer(dialog);
   } catch (error) {
     if (isRefusal(error)) throw error;
+    noteUnsent(error);
     console.warn("[main-domain] server dialog delete failed, leaving pending_delete:", errorMessage(error));
   } finally {
     emitChatEvent("dialogs-updated", {});

@@ -63,6 +63,7 @@ async function pull(state: PullState, { byUser }: { byUser: boolean }) {
 
   await backgroundPull("dialogs-updated", pullDialogs, {
     byUser,
+    push: () => dialogSync.push({ isListed: true }),
     onLeftOut: () => log(`skip: offline cooldown (gid=${group})`),
     onFailure: retryLater,
   });

@@ -7,6 +7,7 @@ import { utf8ByteLength } from "../domain/utils/documentFilename.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isBarred } from "../domain/utils/humanizeError.ts";
 import { AuthError, isNotFound, isRefusal, isServiceError, statusOf } from "../domain/utils/serviceErrors.ts";
+import { noteUnsent } from "./backgroundPush.ts";
 import { callWebAddress } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { findUnseen } from "./rowEditor.ts";
@@ -232,6 +233,7 @@ async function deleteOnServer(chosen: ListedDocument[]) {
     } catch (error) {
       if (!isNotFound(error)) {
         console.warn("[main-domain] docs.delete server failed:", errorMessage(error));
+        noteUnsent(error);
         // A server that can't be reached, or no longer knows the user, would say so again with each of the others.
         if (error instanceof AuthError || statusOf(error) === undefined) break;
         if (isRefusal(error)) {

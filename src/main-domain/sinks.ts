@@ -62,6 +62,7 @@ const installed = {
     autostartSet: async () => ({ ok: false, error: "Недоступно" }),
   } as ShortcutsTransport,
   fullScreenSwitch: (() => false) as FullScreenSwitch,
+  syncSoon: ignore,
 };
 
 export function setChatEventSink(sink: EventSink<ChatEvents> | null | undefined) {
@@ -90,6 +91,10 @@ export function setShortcutsTransport(transport: ShortcutsTransport | null | und
 
 export function setFullScreenSwitch(fullScreenSwitch: FullScreenSwitch) {
   installed.fullScreenSwitch = fullScreenSwitch;
+}
+
+export function setSyncSoon(syncSoon: () => void) {
+  installed.syncSoon = syncSoon;
 }
 
 /**
@@ -122,3 +127,5 @@ export const isRoomOpen = (serverId: string | null, group: string | null) =>
 export const updateTransport = () => installed.updateTransport;
 export const shortcutsTransport = () => installed.shortcutsTransport;
 export const fullScreenSwitch = () => installed.fullScreenSwitch;
+/** Has the open groups synced within a minute, and each minute from then on until a server is reached. */
+export const syncSoon = () => installed.syncSoon();

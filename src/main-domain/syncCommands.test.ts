@@ -40,8 +40,15 @@ test("one failure doesn't hold up the others", async () => {
   const sent = service.log.filter(({ method, path }) => method === "POST" && path.includes("/api/"));
   expect(sent.map(({ path }) => path)).toEqual(["/g/sales/api/articles"]);
 
+  service.switches.push({ match: "/api/articles", fault: "drop-in-header" });
+  const { result } = await dispatch("sync.now");
+  expect(result).toEqual({
+    ok: true,
+    ran: expect.any(Array),
+    error: expect.stringContaining("Network error"),
+  });
   await service.goAway();
-  expect(await dispatch("sync.now")).toMatchObject({ lastSyncStatus: "error" });
+  expect(await dispatch("sync.now")).toMatchObject({ result: { isLost: true }, lastSyncStatus: "error" });
 });
 
 test("what has waited is sent before a longer list can make its own an old one", async () => {

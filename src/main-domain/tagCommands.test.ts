@@ -63,8 +63,9 @@ test("a refreshed list tells its windows when the server's is here, and how the 
   const { dispatch, service, events, withWindowGroup } = await startCommands();
   const refresh = async (userRefresh = false) => {
     await withWindowGroup("logistika", () => dispatch("tags.list", { refresh: true, userRefresh }));
-    await expect.poll(() => events).toHaveLength(1);
-    return events.splice(0);
+    // What waits here is sent for the user, too.
+    await expect.poll(() => events).toHaveLength(userRefresh ? 2 : 1);
+    return events.splice(0).slice(0, 1);
   };
   const event = (payload: object) => [{ kind: "tags-updated", payload, group: "logistika" }];
   const isHere = event({ offline: false });

@@ -2,12 +2,13 @@ import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { asTyped } from "../domain/utils/asTyped.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { backgroundPull } from "./backgroundPull.ts";
+import { backgroundPush } from "./backgroundPush.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshListed } from "./refreshListed.ts";
 import { rowEditor, type SavedRow } from "./rowEditor.ts";
 import { savrionClient, syncEngine, tagSync, tags } from "./services.ts";
 import { setTags } from "./setTags.ts";
-import { emitChatEvent } from "./sinks.ts";
+import { syncSoon } from "./sinks.ts";
 
 const parents = { getTags: tags.getParents, addTag: tags.addParent, removeTag: tags.removeParent };
 
@@ -29,7 +30,8 @@ type ListRequest = {
 /** Answers from this computer; with `refresh`, a "tags-updated" follows when the server's list is here. */
 export async function tagsList({ search, refresh, userRefresh }: ListRequest) {
   if (refresh === true) {
-    void backgroundPull("tags-updated", tagSync.pull, { byUser: userRefresh });
+    const push = () => tagSync.push({ isListed: true });
+    void backgroundPull("tags-updated", tagSync.pull, { byUser: userRefresh, push });
   }
   const text = search && asTyped(search);
   try {
@@ -84,8 +86,7 @@ export async function tagsDelete({ id }: { id: number }) {
 /** What fails has been logged, and waits for the next sync. */
 async function tagsQuietSync() {
   const result = await syncEngine.runAllQuiet();
-  if (!("skipped" in result && result.skipped === "busy")) return;
+  if ("isLost" in result) return syncSoon();
   // The sync that runs may be past the tags, or bring those of another group.
-  await tagSync.push().catch(() => {});
-  emitChatEvent("tags-updated", {});
+  if ("skipped" in result && result.skipped === "busy") await backgroundPush("tags-updated", tagSync.push);
 }

@@ -1,6 +1,6 @@
 import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { AuthError } from "../../utils/serviceErrors.ts";
+import { AuthError, NetworkError } from "../../utils/serviceErrors.ts";
 import { diagFileLog } from "../diagFileLog.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { SavrionCredentials } from "../groups/SavrionCredentials.ts";
@@ -9,8 +9,8 @@ import type { PushOptions } from "./groupRuns.ts";
 
 export type SyncCycleResult =
   | { skipped: "busy" | "no-credentials" }
-  /** `ran` names what was brought here, `error` what failed beside it. */
-  | { ok: true; ran: string[]; error: string | null }
+  /** `ran` names what was brought here, `error` what failed beside it. With `isLost` no server was reached at all. */
+  | { ok: true; ran: string[]; error: string | null; isLost?: true }
   | { ok: false; error: string };
 
 type EntitySync = { pull: () => Promise<unknown>; push: (options: PushOptions) => Promise<unknown> };
@@ -85,11 +85,11 @@ export class SyncEngine {
 
   async #runCycle(): Promise<SyncCycleResult> {
     try {
-      const { ran, failures } = await this.#syncAll();
+      const { ran, failures, isLost } = await this.#syncAll();
       const error = failures.join("; ") || null;
       this.#needs.onSynced?.(ran);
       await this.#saveOutcome(!error ? "ok" : ran.length ? "partial" : "error", error);
-      return { ok: true, ran, error };
+      return { ok: true, ran, error, ...(isLost && { isLost }) };
     } catch (cause) {
       const error = errorMessage(cause);
       console.error("[SyncEngine] Cycle failed:", error);
@@ -112,6 +112,7 @@ export class SyncEngine {
     const { tagSync, otherSyncs } = this.#needs;
     const ran: string[] = [];
     const failures: string[] = [];
+    let isLost = true;
 
     // The others send the server's ids of their tags.
     const tagFailure = await failureOf(async () => {
@@ -132,11 +133,13 @@ export class SyncEngine {
       else ran.push(name);
       if (pushFailure) takeNote(`${name} sync push`, `${name}-push`, pushFailure);
     }
-    return { ran, failures };
+    // A request can also time out because it takes long.
+    return { ran, failures, isLost: isLost && ran.length === 0 };
 
     function takeNote(run: string, area: string, { error }: Failure) {
       console.warn(`[SyncEngine] ${run} failed:`, errorMessage(error));
       if (error instanceof AuthError) throw error;
+      isLost &&= error instanceof NetworkError;
       failures.push(`${area}: ${errorMessage(error)}`);
     }
   }
