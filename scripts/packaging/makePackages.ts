@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { WAYLAND_APP_ID } from "../../shell/desktop/BrowserProcess.ts";
-import { linuxDesktopEntry } from "../../shell/native/desktopEntry.ts";
+import { linuxPackageEntry } from "../../shell/native/desktopEntry.ts";
 import { writeInstallation } from "./writeInstallation.ts";
 import { writePatch } from "./writePatch.ts";
 
@@ -55,7 +55,7 @@ async function makeDebianPackage(folder: string, { version, build }: { version: 
   const icons = join(folder, "usr/share/icons/hicolor/scalable/apps");
   cpSync(join(root, "src/renderer/public/icon.svg"), join(icons, "korvan.svg"));
   // Under X11 the windows bear the name of the file.
-  const menuEntry = `${linuxDesktopEntry([`/${INSTALLATION}/korvan`])}StartupWMClass=${WAYLAND_APP_ID}\n`;
+  const menuEntry = linuxPackageEntry(`/${INSTALLATION}/korvan`, WAYLAND_APP_ID);
   writeFile(join(folder, "usr/share/applications"), "korvan.desktop", menuEntry);
 
   const [size] = execFileSync("du", ["-sk", folder], { encoding: "utf8" }).split("\t");

@@ -1,9 +1,19 @@
+const DESCRIPTION = "Настольное приложение Korvan";
+
 /** The application's menu entry, also used on the desktop. */
 export const linuxDesktopEntry = (command: string[]) =>
-  entry("Настольное приложение Korvan", command, ["Categories=Office;"]);
+  entry(DESCRIPTION, command.map(quote), ["Categories=Office;"]);
+
+/** The one that a package brings: a link can be the first thing that somebody opens. */
+export const linuxPackageEntry = (program: string, windowClass: string) =>
+  entry(
+    DESCRIPTION,
+    [quote(program), "%u"],
+    ["Categories=Office;", "MimeType=x-scheme-handler/korvan;", `StartupWMClass=${windowClass}`],
+  );
 
 export const linuxAutostartEntry = (command: string[]) =>
-  entry("Запуск Korvan при входе в систему", command, [
+  entry("Запуск Korvan при входе в систему", command.map(quote), [
     "X-GNOME-Autostart-enabled=true",
     "Categories=Office;",
   ]);
@@ -14,7 +24,7 @@ function entry(comment: string, command: string[], lastLines: string[]) {
     "Type=Application",
     "Name=Korvan",
     `Comment=${comment}`,
-    `Exec=${command.map(quote).join(" ")}`,
+    `Exec=${command.join(" ")}`,
     "Icon=korvan",
     "Terminal=false",
     ...lastLines,
