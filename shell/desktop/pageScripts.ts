@@ -8,7 +8,6 @@ import { makeMenus } from "./page/makeMenus.ts";
 import { makeWire } from "./page/makeWire.ts";
 import type { MenuEntry } from "./page/messages.ts";
 import { openSurface } from "./page/openSurface.ts";
-import { pasteDates } from "./page/pasteDates.ts";
 import { watchPage } from "./page/watchPage.ts";
 import { watchSite } from "./page/watchSite.ts";
 import { watchWindow } from "./page/watchWindow.ts";
@@ -19,7 +18,7 @@ export const PAGE_BINDING = "korvanPage";
 export const WINDOW_BINDING = "korvanWindow";
 
 /** What the scripts of a page call besides their own functions. */
-const PAGE_TOOLS = { afterPage, makeCover, makeMenus, openSurface, pasteDates };
+const PAGE_TOOLS = { afterPage, makeCover, makeMenus, openSurface };
 export type PageTools = typeof PAGE_TOOLS;
 
 const asText = (tools: Partial<PageTools>) =>

@@ -108,28 +108,22 @@ test("a menu bar that nobody wanted keeps nothing from the text, and a second Al
   await expect.poll(() => text.inputValue(), POLL).toBe("x z\n");
 });
 
-test("fields for numbers and dates take what the context menu pastes", async () => {
+test("a field for numbers takes what the context menu pastes", async () => {
   const { mainPage: page, main } = app;
   const lastMenu = () =>
     main(({ events }) => events.findLast((event) => event.startsWith("context menu"))?.slice(13) ?? "{}");
-  const fields = [
-    { type: "number", value: "42", text: "60", pasted: "60", canCut: true },
-    { type: "date", value: "2026-03-12", text: "05.04.2027\n", pasted: "2027-04-05" },
-    { type: "datetime-local", value: "2026-03-12T10:30", text: "05.04.2027", pasted: "2027-04-05T10:30" },
-    { type: "datetime-local", value: "", text: "05.04.2027, 9:15", pasted: "2027-04-05T09:15" },
-  ];
-  for (const { type, value, text, pasted, canCut = false } of fields) {
-    await main(({ events }) => events.splice(0));
-    await page.evaluate(`document.body.innerHTML = '<input type="${type}" value="${value}">'`);
-    await page.evaluate((copied) => navigator.clipboard.writeText(copied), text);
-    await page.press("input", "Control+A");
-    await page.click("input", { button: "right", position: { x: 10, y: 10 } });
-    await expect
-      .poll(async () => JSON.parse(await lastMenu()), POLL)
-      .toMatchObject({ canCut, canPaste: true });
-    press("Up", "Return");
-    await expect.poll(() => page.inputValue("input"), POLL).toBe(pasted);
-  }
+  await main(({ events }) => events.splice(0));
+  await page.evaluate(() => {
+    document.body.innerHTML = '<input type="number" value="42">';
+    return navigator.clipboard.writeText("60");
+  });
+  await page.press("input", "Control+A");
+  await page.click("input", { button: "right", position: { x: 10, y: 10 } });
+  await expect
+    .poll(async () => JSON.parse(await lastMenu()), POLL)
+    .toMatchObject({ canCut: true, canPaste: true });
+  press("Up", "Return");
+  await expect.poll(() => page.inputValue("input"), POLL).toBe("60");
   await main(({ events }) => events.splice(0));
   press("shift+F10");
   await expect.poll(async () => JSON.parse(await lastMenu()), POLL).toMatchObject({ canPaste: true });

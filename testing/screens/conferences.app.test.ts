@@ -99,45 +99,49 @@ test("a text that was left unsaved among the rare settings is seen before it is 
   await button("Отмена").click();
 });
 
-test("a start is typed in one go; a new series follows it, a stored one keeps its days", async () => {
-  const title = page.getByLabel("Название *");
+test("a start is typed, pasted or chosen, and sent once it was seen; a new series follows it", async () => {
   const start = page.getByLabel("Начало");
   const days = () => page.locator(".conference-days [aria-pressed=true]").allTextContents();
   await button("Новая видеоконференция").click();
-  await title.fill("Обход склада");
+  await page.keyboard.type("Обход склада");
   await button("Повторяется").click();
-  // A browser without Russian texts begins with the month, and ends with the half of the day.
-  for (const [typed, time] of [
-    ["05.05.27 10:00a", "2027-05-05T10:00"],
-    ["2.2.2027, 9:05a", "2027-02-02T09:05"],
-    ["06 06 27 10.30a", "2027-06-06T10:30"],
-  ] as const) {
-    await start.focus();
-    await page.keyboard.type(typed);
-    await title.focus();
-    await expect.poll(() => start.inputValue()).toBe(time);
-  }
-  await start.focus();
-  for (let part = 0; part < 3; part++) await page.keyboard.press("ArrowRight");
-  await page.keyboard.type("10.45");
-  expect(await start.inputValue()).toBe("2027-06-06T10:45");
-  await title.focus();
-  await start.focus();
-  await page.keyboard.type("070720271030a");
-  await expect.poll(() => start.inputValue()).toBe("2027-07-07T10:30");
-  expect(await days()).toEqual(["Ср"]);
+  await start.click();
+  await page.keyboard.type("31.06.2027 9:00");
   await button("Создать").click();
+  await page.getByText("Такого дня нет").waitFor();
+  await page.keyboard.press("Control+A");
+  await page.keyboard.type("30.6.27 9:00");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => start.inputValue()).toBe("30.06.2027 09:00");
+
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+  await page.evaluate(() => navigator.clipboard.writeText("6\u00a0июля 2027 г.\u00a0в 10:00\n"));
+  await page.keyboard.press("Control+A");
+  await page.keyboard.press("Control+V");
+  await page.getByLabel("Длительность").focus();
+  await expect.poll(() => start.inputValue()).toBe("06.07.2027 10:00");
+
+  await button("Открыть календарь").click();
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => start.inputValue()).toBe("07.07.2027 10:00");
+  await page.keyboard.type("10:30");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => start.inputValue()).toBe("07.07.2027 10:30");
+  expect(await days()).toEqual(["Ср"]);
+  await page.keyboard.press("Enter");
 
   await row("Обход склада").click();
   await button("Модератору").click();
   await button("с текстом").click();
   await button("Скопировать").click();
-  await page.context().grantPermissions(["clipboard-read"]);
   await expect
     .poll(() => page.evaluate(() => navigator.clipboard.readText()))
     .toContain("\nНачало: 07.07.2027, 10:30\nКаждую неделю: Ср\n\nhttps://");
   await button("Изменить").click();
-  await start.fill("2027-07-08T10:30");
+  await start.fill("8.7.2027");
+  await start.press("Enter");
+  await expect.poll(() => start.inputValue()).toBe("08.07.2027 10:30");
   expect(await days()).toEqual(["Ср"]);
   await button("Отмена").click();
 });

@@ -106,9 +106,12 @@ test("of the links for a sign-in only the newest stays valid", async () => {
   await expect.poll(states).toEqual(["one_time revoked", "permanent active"]);
 
   await links.getByRole("button", { name: "До даты" }).click();
-  await links.getByLabel("Действует до").fill("2098-12-31");
+  const lastDay = links.getByLabel("Действует до");
+  await lastDay.fill("31.12.2098");
+  await lastDay.press("Enter");
   await links.getByText("Истекает: 31.12.2098").waitFor();
-  await page.keyboard.type("3.3.99");
+  await lastDay.fill("3.3.99");
+  await lastDay.press("Tab");
   await links.getByText("Истекает: 03.03.2099").waitFor();
   const endOfDay = new Date("2099-03-03T23:59:59").toISOString();
   expect(running.group.loginLinks.at(-1)?.expires_at).toBe(endOfDay);

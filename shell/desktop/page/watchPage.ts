@@ -16,7 +16,7 @@ export type ShellWorld = {
  * and reports what the user does. Runs in the page as text, in a world that page scripts cannot enter.
  */
 export function watchPage(postText: (text: string) => void, tools: PageTools, portEvent: string) {
-  const { afterPage, makeCover, makeMenus, pasteDates } = tools;
+  const { afterPage, makeCover, makeMenus } = tools;
   const post = (notice: PageNotice) => postText(JSON.stringify(notice));
   const menus = makeMenus((menu, id) => post({ kind: "menu-item", menu, id }), tools);
   let pointer = { x: 0, y: 0 };
@@ -82,7 +82,6 @@ export function watchPage(postText: (text: string) => void, tools: PageTools, po
     { capture: true },
   );
 
-  const isDateField = pasteDates(tools);
   afterPage("contextmenu", (event) => {
     event.preventDefault();
     pointer = { x: event.clientX, y: event.clientY };
@@ -92,10 +91,9 @@ export function watchPage(postText: (text: string) => void, tools: PageTools, po
   function describeTarget(element: EventTarget | undefined) {
     const field =
       element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement ? element : null;
-    const isDate = field instanceof HTMLInputElement && isDateField(field);
     // Fields for numbers and addresses keep their caret to themselves; check boxes and the like have none.
     const isTextField =
-      !!field && (field.selectionStart !== null || isDate || ["number", "email"].includes(field.type));
+      !!field && (field.selectionStart !== null || ["number", "email"].includes(field.type));
     const isEditable =
       (isTextField && !field.readOnly && !field.disabled) ||
       (element instanceof HTMLElement && element.isContentEditable);
@@ -104,7 +102,7 @@ export function watchPage(postText: (text: string) => void, tools: PageTools, po
       : !getSelection()?.isCollapsed;
     return {
       isEditable,
-      canCut: hasSelection && !isDate,
+      canCut: hasSelection,
       canCopy: hasSelection,
       canPaste: isEditable,
       canSelectAll: true,

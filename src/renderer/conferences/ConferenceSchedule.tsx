@@ -1,8 +1,8 @@
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
 import { Chip } from "../kit/controls/Chip.tsx";
-import { DateInput } from "../kit/controls/DateInput.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
+import { DateField } from "../kit/DateField.tsx";
 import { ConferenceScheduleKinds } from "./conferenceChoices.ts";
 import { type ConferenceValues, scheduleKind, withKind, withRepeat, withStart } from "./conferenceForm.ts";
 import { ConferenceRepeatOptions, ConferenceWeekdays } from "./recurrenceRule.ts";
@@ -71,15 +71,15 @@ export function ConferenceSchedule({ values, conference, onChange }: Props) {
       )}
       {kind !== "persistent" && (
         <div className="conference-when">
-          <Field label="Начало" hint="Дата и время первой видеоконференции">
-            <DateInput
-              type="datetime-local"
-              value={values.start}
-              onChange={(start) =>
-                onChange(conference?.recurrence_rule ? { ...values, start } : withStart(values, start))
-              }
-            />
-          </Field>
+          <DateField
+            label="Начало"
+            hint="Дата и время первой видеоконференции"
+            withTime
+            value={values.start}
+            onChange={(start) =>
+              onChange(conference?.recurrence_rule ? { ...values, start } : withStart(values, start))
+            }
+          />
           <Field label="Длительность (минуты)">
             <TextInput
               type="number"

@@ -1,12 +1,11 @@
 import { type ComponentProps, useState } from "react";
 import { TextInput } from "./controls/Field.tsx";
 import { Icon } from "./Icon.tsx";
-import "./PasswordField.css";
 
 export function PasswordField(props: Omit<ComponentProps<"input">, "type">) {
   const [isShown, setIsShown] = useState(false);
   return (
-    <span className="password-field">
+    <span className="input-with-button">
       <TextInput {...props} type={isShown ? "text" : "password"} />
       {/* Tab leads from the password straight on to the next field. */}
       <button

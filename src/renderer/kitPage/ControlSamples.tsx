@@ -5,7 +5,6 @@ import { Candidates } from "../kit/controls/Candidates.tsx";
 import { Checkbox } from "../kit/controls/Checkbox.tsx";
 import { Checklist } from "../kit/controls/Checklist.tsx";
 import { Chip } from "../kit/controls/Chip.tsx";
-import { DateInput } from "../kit/controls/DateInput.tsx";
 import { Field, Select, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { RadioCards } from "../kit/controls/RadioCards.tsx";
@@ -13,6 +12,7 @@ import { SearchField } from "../kit/controls/SearchField.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { Suggestions } from "../kit/controls/Suggestions.tsx";
 import { Token } from "../kit/controls/Token.tsx";
+import { DateField } from "../kit/DateField.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { PasswordField } from "../kit/PasswordField.tsx";
 import { Tip } from "../kit/Tip.tsx";
@@ -127,9 +127,7 @@ export function Fields() {
         <Field label="URL для входа (только чтение)">
           <TextInput readOnly defaultValue="https://korvan.example/login/9f27" />
         </Field>
-        <Field label="Начало">
-          <DateInput type="datetime-local" value={start} onChange={setStart} />
-        </Field>
+        <DateField label="Начало" withTime value={start} onChange={setStart} />
         <Field label="Заметка">
           <TextArea rows={2} defaultValue="Перезвонить поставщику после двенадцати" />
         </Field>

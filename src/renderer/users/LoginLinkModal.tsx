@@ -2,10 +2,10 @@ import { useEffect, useEffectEvent, useState } from "react";
 import type { LoginLinkKind, UserResponse } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Chip } from "../kit/controls/Chip.tsx";
-import { DateInput } from "../kit/controls/DateInput.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Notice } from "../kit/controls/Notice.tsx";
+import { DateField } from "../kit/DateField.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { formatRuDate } from "../lib/format.ts";
@@ -30,19 +30,17 @@ export function LoginLinkModal({ user, onClose }: Props) {
   const links = useLoginLink(user);
   const { link, isRevoked, replacedCount, error } = links;
 
-  // While a year is typed, its first digits already make a date, of the past.
-  const today = new Date().toISOString().slice(0, 10);
-  const isDue = lastDay >= today && lastDay !== askedDay;
+  const isDue = lastDay !== "" && lastDay !== askedDay;
   const isBusy = links.isBusy || isDue;
-  // "3.2.2027" over another date begins with the third of its month. What is typed while a link is made makes the next.
-  const isTyped = useSettled(lastDay, REST_MS) !== lastDay;
+  // Each arrow in the calendar leads to another day. What is chosen while a link is made makes the next.
+  const isSettled = useSettled(lastDay, REST_MS) === lastDay;
   const makeUntilLastDay = useEffectEvent(() => {
     setAskedDay(lastDay);
     links.make("up_to", new Date(`${lastDay}T23:59:59`).toISOString());
   });
   useEffect(() => {
-    if (isDue && !isTyped && !links.isBusy) makeUntilLastDay();
-  }, [isDue, isTyped, links.isBusy]);
+    if (isDue && isSettled && !links.isBusy) makeUntilLastDay();
+  }, [isDue, isSettled, links.isBusy]);
 
   function chooseKind(kind: LoginLinkKind) {
     if (kind === chosenKind) return;
@@ -59,7 +57,7 @@ export function LoginLinkModal({ user, onClose }: Props) {
       layer="upper"
       width={480}
       closeOnEscape={false}
-      // Not `busy`: the day may still be typed.
+      // Not `busy`: another day may still be chosen.
       onClose={() => isBusy || onClose()}
       actions={
         <>
@@ -83,9 +81,12 @@ export function LoginLinkModal({ user, onClose }: Props) {
         ))}
       </fieldset>
       {chosenKind === "up_to" && (
-        <Field label="Действует до">
-          <DateInput type="date" min={today} value={lastDay} onChange={setLastDay} />
-        </Field>
+        <DateField
+          label="Действует до"
+          min={new Date().toISOString().slice(0, 10)}
+          value={lastDay}
+          onChange={setLastDay}
+        />
       )}
       {isBusy && !link && <p className="link-to-come note">Создаём ссылку…</p>}
       {link?.url && (
