@@ -18,6 +18,11 @@ const SPEECH: Packages = {
   "libespeak-ng1": () => process.platform !== "linux" || hasLibrary("libespeak-ng.so.1"),
 };
 
+/** The browser's own file dialog takes a double click for a cancellation. */
+const FILE_DIALOG: Packages = {
+  zenity: () => process.platform !== "linux" || hasProgram("zenity") || hasProgram("kdialog"),
+};
+
 /** A screen, a window manager, a hand on keyboard and mouse, a desktop's bus, and all that the voices need. */
 const TESTS: Packages = {
   xvfb: () => hasProgram("Xvfb"),
@@ -40,6 +45,11 @@ export function installBrowser() {
 /** Installs what tells the voices how Russian sounds. */
 export function installSpeechLibrary() {
   advise("The voices read worse than they could.", install(SPEECH));
+}
+
+/** Installs what shows the desktop's own file dialog. */
+export function installFileDialog() {
+  advise("A double click on a file uploads nothing.", install(FILE_DIALOG));
 }
 
 export function installTestPrograms() {

@@ -4,7 +4,12 @@ import { join } from "node:path";
 import { runBenchmarks } from "../testing/bench/run.ts";
 import { startDemo } from "./demo.ts";
 import { checkImports } from "./importRules.ts";
-import { installBrowser, installSpeechLibrary, installTestPrograms } from "./installPrograms.ts";
+import {
+  installBrowser,
+  installFileDialog,
+  installSpeechLibrary,
+  installTestPrograms,
+} from "./installPrograms.ts";
 
 const root = join(import.meta.dirname, "..");
 const builtPage = join(root, "build/renderer/index.html");
@@ -19,6 +24,7 @@ const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
   async start(args) {
     installBrowser();
     installSpeechLibrary();
+    installFileDialog();
     buildWhenChanged();
     await run("shell/start.mjs", args);
   },
@@ -26,6 +32,7 @@ const TASKS: Record<string, (args: string[]) => Promise<void> | void> = {
   async demo(args) {
     installBrowser();
     installSpeechLibrary();
+    installFileDialog();
     buildWhenChanged();
     await startDemo(args);
   },

@@ -1,6 +1,7 @@
-import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { BrowserTab, Crash } from "./BrowserTab.ts";
+import { characterSet } from "./characterSet.ts";
 import type { WindowOptions } from "./DesktopShell.ts";
 import { DevToolsPipe, type DevToolsSession } from "./DevToolsPipe.ts";
 import { variablesForBrowser } from "./systemProxy.ts";
@@ -356,15 +357,6 @@ export class BrowserProcess {
       ...(isRoot ? ["--no-sandbox"] : []),
     ];
   }
-}
-
-/**
- * The browser reads the names of files by the session's character set, and a session without a language has none with
- * Russian letters. Elsewhere this would cost the browser the language of its own dialogs.
- */
-function characterSet() {
-  const { stdout } = spawnSync("locale", ["charmap"], { encoding: "utf8" });
-  return stdout?.trim() === "UTF-8" ? {} : { LC_ALL: "C.UTF-8" };
 }
 
 /** Gives the reason. */

@@ -1,24 +1,31 @@
 import { execFile, spawnSync } from "node:child_process";
+import { characterSet } from "./characterSet.ts";
 import type { MessageBox } from "./DesktopShell.ts";
 import { windowsBoxTool } from "./windowsSystem.ts";
 
 /** Nobody needs longer to read a few words, and no forgotten box keeps a process for ever. */
 export const READING_LIMIT_MS = 10 * 60 * 1000;
 
-const OPTIONS = { timeout: READING_LIMIT_MS, windowsHide: true };
+const toolOptions = () => ({
+  timeout: READING_LIMIT_MS,
+  windowsHide: true,
+  env: { ...process.env, ...characterSet() },
+});
 
 /** Plainer than our own box, but it needs no browser. Answers whether anybody has seen it. */
 export function showSystemBox(box: MessageBox) {
+  const options = toolOptions();
   return toolsFor(box).some(
-    ({ program, args, input }) => spawnSync(program, args, { ...OPTIONS, input }).status === 0,
+    ({ program, args, input }) => spawnSync(program, args, { ...options, input }).status === 0,
   );
 }
 
 /** Shows such a box while this process goes on, until its user or the signal closes it. */
 export async function openSystemBox(box: MessageBox, signal: AbortSignal) {
+  const options = { ...toolOptions(), signal };
   for (const { program, args, input } of toolsFor(box)) {
     const isSeen = await new Promise<boolean>((resolve) => {
-      const tool = execFile(program, args, { ...OPTIONS, signal }, (error) => resolve(!error));
+      const tool = execFile(program, args, options, (error) => resolve(!error));
       // One that is missing takes no input.
       tool.stdin?.on("error", () => {}).end(input);
     });

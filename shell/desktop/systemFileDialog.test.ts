@@ -43,6 +43,8 @@ const zenity = {
   cancel: `exit "\${ZENITY_CANCEL:-1}"`,
   close: `exit "\${ZENITY_ESC:-1}"`,
   fail: "echo 'cannot open display: ' >&2; exit 1",
+  /** In a session without a language it takes Russian words for an unknown option. */
+  chooseInRussian: `[ "$LC_ALL" = C.UTF-8 ] || exit 255; echo /a.pdf`,
 };
 const kdialog = {
   choose: "echo '/k b.pdf'; echo /k.pdf",
@@ -60,6 +62,11 @@ test.each([
   { what: "zenity, cancelled", programs: { zenity: zenity.cancel }, paths: [] },
   { what: "zenity, closed", programs: { zenity: zenity.close }, paths: [] },
   { what: "both, cancelled", programs: { kdialog: kdialog.cancel, zenity: zenity.choose }, paths: [] },
+  {
+    what: "zenity and no language",
+    programs: { zenity: zenity.chooseInRussian, locale: "echo ANSI_X3.4-1968" },
+    paths: ["/a.pdf"],
+  },
   {
     what: "both, one without a display",
     programs: { kdialog: kdialog.fail, zenity: zenity.choose },

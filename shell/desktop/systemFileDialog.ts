@@ -1,5 +1,6 @@
 import { execFile } from "node:child_process";
 import { WINDOW_CLASS } from "./BrowserProcess.ts";
+import { characterSet } from "./characterSet.ts";
 import type { OpenFileOptions } from "./DesktopShell.ts";
 
 type Dialog = { program: string; args: string[]; cancelled: number };
@@ -72,7 +73,8 @@ const patterns = (extensions: string[]) =>
 
 /** Null when the program is missing or fails: the user has not chosen yet. */
 function run({ program, args, cancelled }: Dialog, { signal, onOpen }: While) {
-  const env = { ...process.env, ZENITY_CANCEL: `${ZENITY_CANCELLED}`, ZENITY_ESC: `${ZENITY_CANCELLED}` };
+  const cancelCode = `${ZENITY_CANCELLED}`;
+  const env = { ...process.env, ...characterSet(), ZENITY_CANCEL: cancelCode, ZENITY_ESC: cancelCode };
   return new Promise<string[] | null>((resolve) => {
     // The paths of some thousand files are more than a program may print otherwise.
     const maxBuffer = Number.POSITIVE_INFINITY;
