@@ -4,7 +4,14 @@ import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { DateField } from "../kit/DateField.tsx";
 import { ConferenceScheduleKinds } from "./conferenceChoices.ts";
-import { type ConferenceValues, scheduleKind, withKind, withRepeat, withStart } from "./conferenceForm.ts";
+import {
+  type ConferenceValues,
+  scheduleKind,
+  shownDays,
+  withDayToggled,
+  withKind,
+  withRepeat,
+} from "./conferenceForm.ts";
 import { ConferenceRepeatOptions, ConferenceWeekdays } from "./recurrenceRule.ts";
 import { withTips } from "./withTips.ts";
 import "./ConferenceSchedule.css";
@@ -44,19 +51,15 @@ export function ConferenceSchedule({ values, conference, onChange }: Props) {
           />
           {values.repeat === "weekly" && (
             <div className="conference-days">
-              {ConferenceWeekdays.map(({ code, label }) => {
-                const isChosen = values.days.includes(code);
-                const others = values.days.filter((day) => day !== code);
-                return (
-                  <Chip
-                    key={code}
-                    selected={isChosen}
-                    onClick={() => onChange({ ...values, days: isChosen ? others : [...others, code] })}
-                  >
-                    {label}
-                  </Chip>
-                );
-              })}
+              {ConferenceWeekdays.map(({ code, label }) => (
+                <Chip
+                  key={code}
+                  selected={shownDays(values).includes(code)}
+                  onClick={() => onChange(withDayToggled(values, code))}
+                >
+                  {label}
+                </Chip>
+              ))}
             </div>
           )}
           {values.repeat === "custom" && (
@@ -76,9 +79,7 @@ export function ConferenceSchedule({ values, conference, onChange }: Props) {
             hint="Дата и время первой видеоконференции"
             withTime
             value={values.start}
-            onChange={(start) =>
-              onChange(conference?.recurrence_rule ? { ...values, start } : withStart(values, start))
-            }
+            onChange={(start) => onChange({ ...values, start })}
           />
           <Field label="Длительность (минуты)">
             <TextInput

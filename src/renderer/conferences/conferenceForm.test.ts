@@ -4,9 +4,10 @@ import { changedFields } from "../kit/hooks/useRowEdit.ts";
 import {
   conferenceFields,
   conferenceValues,
+  shownDays,
   untouchedFields,
+  withDayToggled,
   withKind,
-  withStart,
 } from "./conferenceForm.ts";
 
 const CONFERENCE: ConferenceRow = {
@@ -68,8 +69,12 @@ test("a repetition begins on the weekday of the start, and ends when the confere
 
   vi.setSystemTime(new Date(2027, 2, 9));
   const undated = withKind(conferenceValues(null), "recurring");
-  expect(undated.days).toEqual(["TU"]);
-  const thursday = withStart(undated, "2027-03-11T10:00");
-  expect(thursday.days).toEqual(["TH"]);
-  expect(withStart({ ...thursday, days: ["TH", "FR"] }, "2027-03-13T10:00").days).toEqual(["TH", "FR"]);
+  expect(shownDays(undated)).toEqual(["TU"]);
+  const onMondays = withDayToggled(undated, "MO");
+  expect(shownDays({ ...onMondays, start: "2027-03-15T10:00" })).toEqual(["MO"]);
+
+  const thursday = { ...undated, start: "2027-03-11T10:00" };
+  expect(shownDays(thursday)).toEqual(["TH"]);
+  const twice = withDayToggled(thursday, "FR");
+  expect(shownDays({ ...twice, start: "2027-03-13T10:00" })).toEqual(["TH", "FR"]);
 });

@@ -18,7 +18,8 @@ export type ConferenceValues = {
   start: string;
   minutes: string;
   repeat: RepeatMode;
-  days: Weekday[];
+  /** Null until one is chosen: the weekday of the start. */
+  days: Weekday[] | null;
   customRule: string;
   maxParticipants: string;
   welcome: string;
@@ -41,7 +42,7 @@ export function conferenceValues(conference: ConferenceRow | null): ConferenceVa
     start: toDateTimeLocalValue(conference?.scheduled_at),
     minutes: String(conference?.duration_minutes || ""),
     repeat: mode,
-    days: byDay,
+    days: mode === "weekly" ? byDay : null,
     customRule: raw,
     maxParticipants: String(conference?.max_participants || ""),
     welcome: conference?.welcome_message ?? "",
@@ -65,18 +66,20 @@ export function withKind(values: ConferenceValues, kind: ScheduleKind): Conferen
 }
 
 export function withRepeat(values: ConferenceValues, repeat: RepeatMode): ConferenceValues {
-  const days = repeat === "weekly" && values.days.length === 0 ? startDays(values.start) : values.days;
-  return { ...values, repeat, days };
+  return { ...values, repeat, days: values.days?.length ? values.days : null };
 }
 
-/** A weekday that came from the start goes along with it; chosen ones stay. */
-export function withStart(values: ConferenceValues, start: string): ConferenceValues {
-  const isFromStart = values.days.join() === startDays(values.start).join();
-  return { ...values, start, days: isFromStart ? startDays(start) : values.days };
+export function withDayToggled(values: ConferenceValues, day: Weekday): ConferenceValues {
+  const days = shownDays(values);
+  if (days.includes(day)) return { ...values, days: days.filter((other) => other !== day) };
+  // Today's weekday was only a guess.
+  const isGuess = !values.days && !values.start;
+  return { ...values, days: isGuess ? [day] : [...days, day] };
 }
 
-/** The weekday of the start, or of today while there is none. */
-function startDays(start: string) {
+/** The chosen ones, else the weekday of the start, or of today while there is none. */
+export function shownDays({ days, start }: ConferenceValues) {
+  if (days) return days;
   const date = parseConferenceTime(start) ?? new Date();
   // The days of the form begin with Monday, those of a date with Sunday.
   const day = ConferenceWeekdays.at(date.getDay() - 1);
@@ -94,7 +97,7 @@ export function conferenceFields(values: ConferenceValues) {
     access_level: values.access,
     scheduled_at: parseConferenceTime(values.start)?.toISOString() ?? null,
     duration_minutes: wholeNumber(values.minutes),
-    recurrence_rule: buildRecurrenceRule(values.repeat, values.days, values.customRule),
+    recurrence_rule: buildRecurrenceRule(values.repeat, shownDays(values), values.customRule),
     max_participants: wholeNumber(values.maxParticipants),
     welcome_message: values.welcome.trim() || null,
     guest_password: values.guestPassword.trim() || null,
