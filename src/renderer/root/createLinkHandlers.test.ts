@@ -1,19 +1,27 @@
+import { isDeepStrictEqual } from "node:util";
 import { expect, test, vi } from "vitest";
 import type { Group } from "./workspace.ts";
 
 /** A window of the group "sales", and what it asks of the main process. */
 async function openWindow({ hasForm = false, domain = async (_command: string): Promise<unknown> => null }) {
   const popOutTab = vi.fn(async () => ({ ok: true }));
-  vi.stubGlobal("window", { desktop: { domain, popOutTab } });
+  const inNoOtherWindow = async () => ({ ok: true, items: [] });
+  vi.stubGlobal(
+    "window",
+    Object.assign(new EventTarget(), {
+      desktop: { domain, popOutTab, livePopoutTabs: inNoOtherWindow, findOpenEntity: inNoOtherWindow },
+    }),
+  );
   vi.stubGlobal("location", { hash: "" });
   vi.stubGlobal("document", { querySelectorAll: () => (hasForm ? [{ checkVisibility: () => true }] : []) });
   // Each window finds its own bridge when its modules are loaded.
   vi.resetModules();
   const { createControllers } = await import("./createControllers.ts");
-  const { workspace, links } = createControllers();
+  const { workspace, links, navigation } = createControllers();
   const groups = ["sales", "logistika"].map((short_name) => ({ short_name }) as Group);
   workspace.change((old) => ({ ...old, phase: "hub", groups, activeGroup: "sales" }));
-  return { workspace, links, popOutTab, views: () => workspace.get().tabs.tabs.map(({ view }) => view) };
+  const views = () => workspace.get().tabs.tabs.map(({ view }) => view);
+  return { workspace, links, navigation, popOutTab, views };
 }
 
 test.each([
@@ -27,6 +35,45 @@ test.each([
   const { links, views } = await openWindow({ domain });
   await links.showClosedConference({ ...room, reason: "closed", comesBack });
   expect(views()).toEqual([shown]);
+});
+
+test.each([
+  { link: "chat?dialogId=70", front: { name: "dialogs", dialogId: 7 } },
+  { link: "conference?id=50", front: { name: "conference", conferenceId: 5 } },
+  { link: "documents", front: { name: "documents" } },
+  { link: "chat?dialogId=80", front: { name: "dialogs", dialogId: 8 }, instead: { name: "dialogs" } },
+  {
+    link: "conference?id=60",
+    front: { name: "conference", conferenceId: 6 },
+    instead: { name: "conferences" },
+  },
+])("$link opens where it stands already", async ({ link, front, instead }) => {
+  const answers: Record<string, unknown> = {
+    "chat.getDialogs": [7, 8].map((id) => ({ id, server_id: 10 * id })),
+    "conf.list": [5, 6].map((id) => ({ id, server_id: 10 * id })),
+  };
+  const { workspace, links, navigation, views } = await openWindow({
+    domain: async (command) => answers[command] ?? null,
+  });
+  for (const view of [
+    { name: "dialogs", dialogId: 7 },
+    { name: "dialogs" },
+    { name: "conferences" },
+    { name: "conference", conferenceId: 5 },
+    { name: "documents", tagId: 1 },
+    { name: "documents" },
+    { name: "document", documentId: 9 },
+  ] as const) {
+    navigation.openViewTab(view);
+  }
+  const before = views();
+  links.openLink(`korvan://${link}`);
+  const shown = () => {
+    const { tabs, activeTabId } = workspace.get().tabs;
+    return tabs.find(({ id }) => id === activeTabId)?.view;
+  };
+  await vi.waitFor(() => expect(shown()).toEqual(front));
+  expect(views()).toEqual(before.map((view) => (isDeepStrictEqual(view, instead) ? front : view)));
 });
 
 test("a form that is being filled in stays when a notification is clicked", async () => {

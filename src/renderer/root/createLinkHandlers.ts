@@ -8,7 +8,7 @@ import { isFormInAnyTab, isFormOpen } from "../kit/isFormOpen.ts";
 import { callDomain, popOutTab } from "../lib/desktopBridge.ts";
 import { isSameId } from "../lib/isSameId.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
-import { addTab, newTab, readHandedTabs, type TabsState } from "../tabs/model.ts";
+import { addTab, isWholeSection, newTab, readHandedTabs, type TabsState } from "../tabs/model.ts";
 import type { Navigation } from "./createNavigation.ts";
 import type { Session } from "./createSession.ts";
 import { changeTabsOf, type WorkspaceStore, windowGroup } from "./workspace.ts";
@@ -27,8 +27,12 @@ const SECTIONS = {
 
 /** What reaches the window from outside: links, notifications, tabs of other windows, the end of a conference. */
 export function createLinkHandlers(workspace: WorkspaceStore, session: Session, navigation: Navigation) {
-  /** For what the user did not ask for in the tab that he sees: a form that is open there stays as it is. */
+  /**
+   * For what the user did not ask for in the tab that he sees: it opens where it stands already, and else a form that is
+   * open there stays as it is.
+   */
   function navigate(view: TabView, sectionFrom?: ViewName) {
+    if (navigation.showTabOf(view)) return;
     spareForm();
     navigation.navigate(view, sectionFrom);
   }
@@ -56,12 +60,33 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     // Ids of a group that cannot be shown would lead to something else here.
     const { screen, dialogId = null, id = null } = isInItsGroup ? route : { screen: route.screen };
     if (screen === "documents") navigate({ name: "documents" }, "hub");
-    if (screen === "conference") await openConference(id);
-    if (screen === "chat") {
-      spareForm();
-      if (dialogId === null) navigation.openDialogs();
-      else await navigation.openDialogRef(dialogId);
+    if (screen === "conference") {
+      const toView = (conferenceId: number) => ({ name: "conference", conferenceId }) as const;
+      await openOnce(callDomain("conf.list"), id, toView, () => openConference(id));
     }
+    if (screen === "chat") {
+      const toView = (localId: number) => ({ name: "dialogs", dialogId: localId }) as const;
+      await openOnce(callDomain("chat.getDialogs"), dialogId, toView, () => openDialog(dialogId));
+    }
+  }
+
+  /** Leads to the tab that shows a row already; `open` is for one that stands in none. */
+  function openOnce(
+    search: Promise<{ id: number; server_id: number | null }[]>,
+    serverId: string | number | null,
+    toView: (localId: number) => TabView,
+    open: () => Promise<void>,
+  ) {
+    return navigation.thenInSameGroup(search, async (rows) => {
+      const row = rows?.find(({ server_id }) => isSameId(server_id, serverId));
+      if (!row || !navigation.showTabOf(toView(row.id))) await open();
+    });
+  }
+
+  async function openDialog(serverId: string | number | null) {
+    if (!navigation.showTabOf({ name: "dialogs" })) spareForm();
+    if (serverId === null) navigation.openDialogs();
+    else await navigation.openDialogRef(serverId);
   }
 
   async function openConference(serverId: string | number | null) {
@@ -160,6 +185,3 @@ async function findConference(serverId: string | number, request: { refresh?: tr
   const rows = await callDomain("conf.list", request);
   return rows.find(({ server_id }) => isSameId(server_id, serverId));
 }
-
-const isWholeSection = ({ name: _, ...details }: TabView) =>
-  Object.values(details).every((detail) => detail === undefined || detail === null);

@@ -5,7 +5,9 @@ import { callDomain, findOpenEntity, livePopoutTabs } from "../lib/desktopBridge
 import { isSameId } from "../lib/isSameId.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import {
+  activateTab,
   addTab,
+  findTabOf,
   goHome,
   isSameEntity,
   newTab,
@@ -53,10 +55,10 @@ export function createNavigation(workspace: WorkspaceStore) {
   };
 
   /** Gives null for a failure, and does nothing more once the window shows another group. */
-  async function thenInSameGroup<Found>(search: Promise<Found>, show: (found: Found | null) => void) {
+  async function thenInSameGroup<Found>(search: Promise<Found>, show: (found: Found | null) => unknown) {
     const group = currentGroup();
     const found = await search.catch(() => null);
-    if (group === currentGroup()) show(found);
+    if (group === currentGroup()) await show(found);
   }
 
   /**
@@ -116,6 +118,14 @@ export function createNavigation(workspace: WorkspaceStore) {
     navigate,
     navigateOnce,
     openViewTab,
+
+    /** Brings forward the tab that shows this page already; tells whether there is one. */
+    showTabOf(view: TabView) {
+      const open = findTabOf(workspace.get().tabs, view);
+      if (open) changeTabs((state) => activateTab(state, open.id));
+      return open !== undefined;
+    },
+
     thenInSameGroup,
     findInTime,
 

@@ -134,6 +134,18 @@ export function isSameEntity(a: TabView | null | undefined, b: TabView | null | 
   return keys.length > 0 && keys.every((key) => String(a[key] ?? "") === String(b[key] ?? ""));
 }
 
+/** Whether a view is a section as such, and nothing single in it. */
+export const isWholeSection = ({ name: _, ...details }: TabView) =>
+  Object.values(details).every((detail) => detail === undefined || detail === null);
+
+/** The tab that shows this page already; of several lists rather the one that the user sees. */
+export function findTabOf({ tabs, activeTabId }: TabsState, view: TabView) {
+  const isSamePage = (other: TabView) =>
+    isSameEntity(other, view) || (other.name === view.name && isWholeSection(other) && isWholeSection(view));
+  const found = tabs.filter((tab) => isSamePage(tab.view));
+  return found.find(({ id }) => id === activeTabId) ?? found[0];
+}
+
 /**
  * Reads tabs that another window hands over: one `{ view, title }`, or several as `{ items, group }`. `switchTo` is the
  * group they belong to when the window shows another.
