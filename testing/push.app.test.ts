@@ -93,7 +93,7 @@ test("a card leads to the pages of connected groups and nowhere else", async () 
   await expect.poll(() => links).toEqual(["korvan://documents?group=sales"]);
 }, 60_000);
 
-test("looking at a dialog silences it, and not the one with its number in another group", async () => {
+test("what the user has seen is read: the dialog he looks at, not the same number elsewhere, and a clicked card", async () => {
   await using app = await start();
   await connectGroups(app.mainPage);
   // Once the page takes clicks, it has said itself what it shows.
@@ -104,10 +104,13 @@ test("looking at a dialog silences it, and not the one with its number in anothe
   for (const group of ["logistika", "sales"]) {
     service.push.notify({ group, category: "chat", dialogId: 42, message: "Ответ готов" }, group);
   }
-  const unread = () => call(app.mainPage, "push.notificationsUnread");
-  await expect.poll(unread).toEqual({ count: 2 });
   // Cards come in their order, so the other one would be there before it.
   await expect.poll(titles).toEqual(["sales"]);
+  const numberOnIcon = () => JSON.stringify(bus.counts.at(-1));
+  await expect.poll(numberOnIcon).toContain("[1]");
+  await bus.click("sales");
+  await expect.poll(numberOnIcon).toContain("[0]");
+  expect(await call(app.mainPage, "push.notificationsList")).toMatchObject({ items: [{}, {}] });
 });
 
 test("an uploaded document is told of once it has been processed", async () => {

@@ -12,7 +12,7 @@ export type DomainRequest = { command: string; payload?: unknown };
 export type DomainReply =
   { ok: true; data?: unknown } | { ok: false; error: { message?: string; name?: string } };
 
-/** First "message" for every delivered push, then "recorded" when it entered the notification history. */
+/** First "message" for every delivered push. "recorded" follows when the notification history has changed, also by a click. */
 export type PushEvent = {
   kind: "message" | "recorded";
   id: string | null;

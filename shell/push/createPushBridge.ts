@@ -47,14 +47,22 @@ export function createPushBridge(
     }
   }
 
-  async function showNotification({ title, body, priority, silent, deeplinkUrl }: NotificationCard) {
+  async function showNotification({ rowId, title, body, priority, silent, deeplinkUrl }: NotificationCard) {
     try {
       const isUrgent = priority >= URGENT_PRIORITY;
       const isClicked = await shell.showCard({ title, body, isUrgent, isSilent: silent });
-      if (isClicked) showMainWindow(shell, windows, await keepIntoGroups(deeplinkUrl));
+      if (!isClicked) return;
+      // Otherwise it merely goes on counting.
+      markRead(rowId).catch(() => {});
+      showMainWindow(shell, windows, await keepIntoGroups(deeplinkUrl));
     } catch (error) {
       console.log("[push-bridge] notifications not supported on this platform:", errorMessage(error));
     }
+  }
+
+  async function markRead(id: number | null) {
+    await send("push.notificationMarkRead", { id });
+    windows.mainWindow?.page.send(CHANNELS.pushEvent, { kind: "recorded", id: null });
   }
 
   /** A group can be forgotten while the card stands. */

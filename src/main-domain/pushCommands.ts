@@ -80,8 +80,8 @@ export async function pushNotificationsUnread() {
   return { count: await notifications.unreadCount() };
 }
 
-export async function pushNotificationMarkRead({ id }: { id?: number }) {
-  if (id !== undefined) await notifications.markRead(id);
+export async function pushNotificationMarkRead({ id }: { id?: number | null }) {
+  if (id) await notifications.markRead(id);
   return { ok: true };
 }
 

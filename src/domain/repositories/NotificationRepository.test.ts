@@ -20,7 +20,7 @@ test("a message that comes again is one row, and so is one without id that says 
   const recorded = [];
   for (const message of messages) recorded.push(await history.insert(message));
 
-  expect(recorded).toEqual([true, false, true, false, true, false]);
+  expect(recorded.map((id) => id !== null)).toEqual([true, false, true, false, true, false]);
   expect(await history.list()).toMatchObject([
     { group_name: "logistika" },
     { group_name: "sales", push_id: null, dedup_key: expect.stringMatching(/^h:/) },

@@ -22,6 +22,12 @@ export type NotificationRow = {
 /** `subject` is what the notification is about, where the sender names it. */
 export type PushMessage = { body: unknown; id?: string | null; subject?: string | null };
 
+type Recording = PushMessage & {
+  createdAt?: string;
+  /** The user saw it come. */
+  isRead?: boolean;
+};
+
 const MAX_ROWS = 300;
 const NEWEST_FIRST = "ORDER BY created_at DESC, id DESC";
 
@@ -33,15 +39,16 @@ export class NotificationRepository {
     this.#openSharedDb = openSharedDb;
   }
 
-  /** Whether it is a new row: a message may come several times, and some have nothing to say. */
-  async insert({ body, id = null, subject, createdAt }: PushMessage & { createdAt?: string }) {
+  /** Answers the id of the new row. A message may come several times, and some have nothing to say: then it is null. */
+  async insert(message: Recording) {
+    const { body, id, subject, createdAt = new Date().toISOString(), isRead = false } = message;
     const payload = parsePushPayload(body);
-    if (!payload) return false;
+    if (!payload) return null;
     const db = await this.#openSharedDb();
-    const { changes } = await db.runAsync(
+    const { changes, lastInsertRowId } = await db.runAsync(
       `INSERT INTO push_notifications (dedup_key, push_id, group_name, category, title, message, dialog_id,
-         document_id, conference_id, deeplink, created_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
+         document_id, conference_id, deeplink, created_at, read_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT (dedup_key) DO NOTHING`,
       [
         id ? `id:${id}` : `h:${hashPayload(payload)}`,
@@ -54,10 +61,11 @@ export class NotificationRepository {
         textOf(payload.documentId),
         textOf(payload.conferenceId),
         payload.click,
-        createdAt ?? new Date().toISOString(),
+        createdAt,
+        isRead ? createdAt : null,
       ],
     );
-    return changes === 1;
+    return changes === 1 ? lastInsertRowId : null;
   }
 
   /** Keeps the newest rows. */

@@ -14,6 +14,8 @@ import type { PushPrefsSnapshot } from "../preferences/pushPreferences.ts";
 
 /** A card of the system. */
 export type NotificationCard = {
+  /** Its row in the history; null when it came before. */
+  rowId: number | null;
   title: string;
   body: string;
   subText: string | null;
@@ -72,7 +74,9 @@ export class IncomingPushes {
   async handle(message: PushMessage): Promise<PushDecision> {
     const parsed = parsePushPayload(message.body);
     if (!parsed) return { show: false, parsed, recorded: false, lost: false };
-    const outcome = { parsed, ...(await this.#record(message)) };
+    const isViewed = this.#isViewingPushSubject(parsed);
+    const { rowId, lost } = await this.#record(message, isViewed);
+    const outcome = { parsed, recorded: rowId !== null, lost };
 
     const { activeGroupId } = await this.#needs.preferences.load();
     // One that names no group concerns the active one.
@@ -85,20 +89,20 @@ export class IncomingPushes {
     if (await this.#isUnwantedOwnConference(parsed, group, switches)) {
       return { ...outcome, show: false, reason: "own-conference" };
     }
-    if (this.#isViewingPushSubject(parsed)) return { ...outcome, show: false, reason: "viewing" };
+    if (isViewed) return { ...outcome, show: false, reason: "viewing" };
     const subject = message.subject?.trim() ?? "";
-    const notification = cardOf(parsed, subject, { silent: !switches.pushSimpleSound });
+    const notification = cardOf(parsed, subject, { rowId, silent: !switches.pushSimpleSound });
     return { ...outcome, show: true, subject, notification, id: message.id ?? null };
   }
 
-  async #record(message: PushMessage) {
+  async #record(message: PushMessage, isRead: boolean) {
     try {
-      const recorded = await this.#needs.notifications.insert(message);
+      const rowId = await this.#needs.notifications.insert({ ...message, isRead });
       await this.#needs.notifications.prune();
-      return { recorded, lost: false };
+      return { rowId, lost: false };
     } catch (error) {
       console.warn("[push] not recorded:", errorMessage(error));
-      return { recorded: false, lost: true };
+      return { rowId: null, lost: true };
     }
   }
 
@@ -138,10 +142,11 @@ export class IncomingPushes {
 function cardOf(
   payload: NotificationPayload,
   subject: string,
-  { silent }: { silent: boolean },
+  { rowId, silent }: Pick<NotificationCard, "rowId" | "silent">,
 ): NotificationCard {
   const { title, message, group, priority } = payload;
   return {
+    rowId,
     title: withoutMarksAndGaps(subject || (message ? title : DEFAULT_TITLE)),
     body: withoutMarksAndGaps(message || (title === DEFAULT_TITLE ? "" : title)),
     subText: group,
