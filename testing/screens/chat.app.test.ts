@@ -271,6 +271,18 @@ test("an open dialog shows what was written and changed in it on another compute
   await expect.poll(messages).toEqual([...texts, "Семь дней"]);
 });
 
+test("a notification leads into the question of one's own dialog", async () => {
+  const news = { message: "Ответ готов", category: "chat", dialogId: dialog.id, group: "sales" };
+  await button("Вкладка: Главная").click();
+  await button(`Закрыть вкладку: ${dialog.title}`).click();
+  await page.evaluate(async (body) => {
+    await window.desktop.domain("push.handleIncoming", { body });
+  }, JSON.stringify(news));
+  await button(/^Уведомления/).click();
+  await button(/Ответ готов/).click();
+  await field().and(page.locator(":focus")).waitFor();
+});
+
 test("a notification opens a dialog that was just shared, also right after a lost connection", async () => {
   const { group, service } = running;
   const shared = addDialog(group, { user_id: 2, title: `Акты ${dialog.id}` });

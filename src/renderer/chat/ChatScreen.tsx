@@ -94,7 +94,8 @@ export function ChatScreen(props: Props) {
   });
   const { dialog, messages, isStreaming, pause } = state;
   const error = state.trouble ?? state.error ?? state.failure;
-  const isForeign = dialogOwnership(dialog, userId) === false;
+  const isOwn = dialogOwnership(dialog, userId);
+  const isForeign = isOwn === false;
 
   const asking = useAsking({
     dialogId,
@@ -170,6 +171,14 @@ export function ChatScreen(props: Props) {
   useEffect(() => {
     if (clickedAt) field.current?.focus();
   }, [clickedAt]);
+  useEffect(() => {
+    if (!isOwn || !isShown) return;
+    // The tab first gives the focus back to what had it there.
+    queueMicrotask(() => {
+      const isFree = field.current && document.activeElement?.contains(field.current);
+      if (isFree) field.current?.focus();
+    });
+  }, [isOwn, isShown]);
   const stopButton = useRef<HTMLButtonElement>(null);
   const column = useColumnWidth(groupShort);
   const columnWidth = column.width ?? COLUMN_WIDTHS.usual;
