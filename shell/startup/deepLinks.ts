@@ -15,7 +15,10 @@ export function registerDeepLinks(shell: DesktopShell) {
   }
 }
 
-/** Gives a new window the link that it was opened for; a reloaded page has forgotten it and gets it again. */
+/**
+ * Gives a new window the link that it was opened for; a reloaded page has forgotten it and gets it again, until the
+ * function is called that this answers.
+ */
 export function openLinkWhenLoaded(window: AppWindow, link: string) {
-  window.page.on("loaded", () => window.page.send(CHANNELS.deepLink, link));
+  return window.page.on("loaded", () => window.page.send(CHANNELS.deepLink, link));
 }

@@ -64,12 +64,23 @@ test("a tab from a window that can't know where it is gets a window of its own",
   expect(await dropAt(50, 50)).toEqual({ ok: true, adopted: false });
 });
 
-test("a new window follows the link that it was opened for, also after a reload", async () => {
-  const link = "korvan://chat?dialogId=5&group=beta";
-  await shell.invoke("tabs:pop-out", { view, title: "", group: "beta", link }, main.page.id);
-  const { page } = shell.windows().at(-1) as FakeWindow;
-  page.reload();
-  expect(page.sent).toEqual([{ channel: "deep-link", payload: link }]);
+test("a window that was opened for a link follows the next ones into its group, and after a reload the newest", async () => {
+  const open = async (group: string, id: number) => {
+    const link = `korvan://chat?dialogId=${id}&group=${group}`;
+    await shell.invoke("tabs:pop-out", { view, title: "", group, link }, main.page.id);
+    return { channel: "deep-link", payload: link };
+  };
+  const first = await open("beta", 5);
+  const window = shell.windows().at(-1) as FakeWindow;
+  window.page.reload();
+  const next = await open("beta", 6);
+  window.page.reload();
+  expect(window.page.sent).toEqual([first, next, next]);
+
+  await open("gamma", 5);
+  window.close();
+  await open("beta", 7);
+  expect(shell.windows()).toHaveLength(3);
 });
 
 test("a dialog is found open only in other windows of the same group", async () => {

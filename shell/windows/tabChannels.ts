@@ -1,13 +1,16 @@
 import type { TabRef, TabView } from "../../src/domain/utils/tabView.ts";
 import { CHANNELS } from "../bridge/channels.ts";
-import type { DesktopShell, Point } from "../desktop/DesktopShell.ts";
+import type { AppWindow, DesktopShell, Point } from "../desktop/DesktopShell.ts";
 import { openLinkWhenLoaded } from "../startup/deepLinks.ts";
-import { createWindow } from "./createWindow.ts";
+import { createWindow, type Popout } from "./createWindow.ts";
 import { findAdoptTarget } from "./findAdoptTarget.ts";
 import { raise, type WindowRegistry } from "./WindowRegistry.ts";
 
 /** Lets windows say what they show, find each other, and hand tabs over. */
 export function installTabChannels(shell: DesktopShell, windows: WindowRegistry) {
+  /** By group: the window that was opened for a link into it, and the end of the link's repetition. */
+  const linkWindows = new Map<string | null, { window: AppWindow; forgetLink: () => void }>();
+
   // Another group's dialogs and documents can have the same numbers.
   const otherWindowsOfGroup = (pageId: number) =>
     shell
@@ -62,10 +65,23 @@ export function installTabChannels(shell: DesktopShell, windows: WindowRegistry)
 
   shell.handle(CHANNELS.popOutTab, ({ view, title, group, link }) => {
     if (!isTabView(view)) return { ok: false, error: "bad view" };
-    const window = createWindow(shell, windows, { view, title: toText(title), group: toGroup(group) });
-    if (link) openLinkWhenLoaded(window, toText(link));
+    const popout = { view, title: toText(title), group: toGroup(group) };
+    if (link) openLink(popout, toText(link));
+    else createWindow(shell, windows, popout);
     return { ok: true };
   });
+
+  /** The next links into the group go to the same window, as long as it is open. */
+  function openLink(popout: Popout, link: string) {
+    const opened = linkWindows.get(popout.group);
+    opened?.forgetLink();
+    const isOpen = opened?.window.isDestroyed() === false;
+    const window = isOpen ? opened.window : createWindow(shell, windows, popout);
+    linkWindows.set(popout.group, { window, forgetLink: openLinkWhenLoaded(window, link) });
+    if (!isOpen) return;
+    window.page.send(CHANNELS.deepLink, link);
+    raise(window);
+  }
 
   shell.handle(CHANNELS.popOutTabAt, (dropped, pageId) => {
     const { view } = dropped;
