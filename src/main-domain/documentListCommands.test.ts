@@ -232,6 +232,23 @@ test("suggestions begin with what is here, and bring what only the server has", 
   expect(await suggest("  ")).toEqual({ items: [] });
 });
 
+test("a document that is referred to comes alone from the server, unless it is here or gone", async () => {
+  const { dispatch, list, add, service, inSales, documents } = await startLists();
+  const { id: serverId, title } = add("Только что загружен");
+  const find = () => dispatch("docs.findByServerId", { serverId });
+  await service.goAway();
+  expect(await find()).toBeNull();
+  await service.comeBack();
+  expect(await find()).toMatchObject({ title, server_id: serverId });
+  expect((await list()).serverIds).toEqual([serverId]);
+
+  const asked = service.log.length;
+  const row = await find();
+  expect(service.log).toHaveLength(asked);
+  await inSales(() => documents.softDelete(row?.id ?? 0));
+  expect(await find()).toBeNull();
+});
+
 test("the documents of all groups are counted here", async () => {
   const { dispatch, refresh, group, service } = await startLists();
   await refresh();

@@ -10,6 +10,7 @@ import { messageWithStatus } from "../domain/utils/serviceErrors.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { stopwatch } from "./downloadLog.ts";
 import { orEmpty } from "./orEmpty.ts";
+import { refreshDocument } from "./serverDocuments.ts";
 import { database, documentLists, documentSync, documents, savrionClient } from "./services.ts";
 
 /** Finding documents of the group. */
@@ -105,9 +106,21 @@ export async function docsTagDocumentIds({ tagId }: { tagId: number }) {
   return { ids: await documents.getDocumentIdsForTag(tagId) };
 }
 
-/** Null for a document that is not on this computer. */
+/** Brings a document that isn't on this computer yet. Null for one that can't be had. */
 export async function docsFindByServerId({ serverId }: { serverId: number | string }) {
-  const [row = null] = await documents.getByIds(await documents.getIdsByServerIds([Number(serverId)]));
+  const id = Number(serverId);
+  const known = await findHere(id);
+  if (known) return known;
+  try {
+    await refreshDocument(id);
+  } catch (error) {
+    console.warn("[main-domain] docs.findByServerId refresh failed:", errorMessage(error));
+  }
+  return findHere(id);
+}
+
+async function findHere(serverId: number) {
+  const [row = null] = await documents.getByIds(await documents.getIdsByServerIds([serverId]));
   return row;
 }
 

@@ -122,6 +122,28 @@ test("a dialog about a document that comes late opens behind a form", async () =
   await button(page, "Отмена").click();
 });
 
+test("a document that comes late takes nobody from what he has gone on to", async () => {
+  const feed = { items: [{ content_type: "document", id: 21, title: "Приказ" }], total: 1, pages: 1 };
+  const view = encodeURIComponent(JSON.stringify({ name: "feed" }));
+  const page = await pages.open(`/#korvan-tab=${view}&korvan-group=sales`, {
+    answers: { "feed.list": { data: feed }, "docs.findByServerId": { data: DOCUMENT, delayMs: 1000 } },
+  });
+  const item = page.getByRole("button", { name: "Документ: Приказ" });
+  const tab = page.getByRole("button", { name: /^Вкладка: Приказ/ });
+  await item.click();
+  await page.getByPlaceholder("Поиск по названию...").fill("Пр");
+  await tab.waitFor();
+  expect(await item.isVisible()).toBe(true);
+
+  // Nothing tells that it is on its way, so it may be asked for twice.
+  await item.click();
+  await page.waitForTimeout(600);
+  await item.click();
+  await item.waitFor({ state: "hidden" });
+  await page.waitForTimeout(1000);
+  expect(await tab.count()).toBe(2);
+});
+
 test("a transcript that comes late opens behind a form", async () => {
   const conference = { id: 3, server_id: 30, title: "Планёрка", status: "ended" };
   const recording = { id: 4, state: "published", transcript_status: "ready", transcript_document_id: 21 };

@@ -21,7 +21,7 @@ export function useTranscript({ run }: ConferenceCommands, onOpenDocumentRef: Op
     if (serverId === null) return;
     run(`transcript ${id}`, async () => {
       const isSameGroup = watchGroup();
-      const document = (await findDocument(serverId)) ?? (await findAfterSync(serverId));
+      const document = await callDomain("docs.findByServerId", { serverId }).catch(() => null);
       if (!document) {
         throw new Error("Стенограмма ещё загружается с сервера — попробуйте ещё раз через минуту.");
       }
@@ -36,14 +36,6 @@ export function useTranscript({ run }: ConferenceCommands, onOpenDocumentRef: Op
 
   const text = shown && <VersionTextModal {...shown} error={null} onClose={() => setShown(null)} />;
   return { openConferenceTranscript, text };
-}
-
-const findDocument = (serverId: number) => callDomain("docs.findByServerId", { serverId }).catch(() => null);
-
-/** The server makes the document, and it comes here with the others. */
-async function findAfterSync(serverId: number) {
-  await callDomain("sync.runAllQuiet").catch(() => {});
-  return findDocument(serverId);
 }
 
 /** Null when the text can't be had by itself; the page of the document may still show it. */

@@ -1,8 +1,9 @@
 import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
 import { formatDocumentRef, type ReferredDocument } from "../documents/documentRef.ts";
-import { isFormOpen } from "../kit/isFormOpen.ts";
+import { isFormOpen, topModal } from "../kit/isFormOpen.ts";
 import { callDomain, findOpenEntity, livePopoutTabs } from "../lib/desktopBridge.ts";
 import { isSameId } from "../lib/isSameId.ts";
+import { onePerGroup } from "../lib/onePerGroup.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import {
   activateTab,
@@ -32,6 +33,7 @@ export type Navigation = ReturnType<typeof createNavigation>;
  */
 export function createNavigation(workspace: WorkspaceStore) {
   const currentGroup = () => windowGroup(workspace.get());
+  const soughtDocuments = onePerGroup(() => new Set<Id>());
   let newestDialogRef = 0;
 
   function changeTabs(update: (tabs: TabsState) => TabsState) {
@@ -67,22 +69,21 @@ export function createNavigation(workspace: WorkspaceStore) {
    */
   async function findInTime<Row>(find: (request: { refresh?: true }) => Promise<Row | undefined>) {
     const group = currentGroup();
-    let hasWritten = false;
-    const noteWriting = () => {
-      hasWritten = true;
-    };
-    window.addEventListener("input", noteWriting);
-    try {
-      let row = await find({ refresh: true }).catch(() => undefined);
-      for (let retry = 0; !row && retry < FIND_RETRIES; retry++) {
-        await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-        if (group !== currentGroup()) return undefined;
-        row = await find({});
-      }
-      return row && group === currentGroup() ? { row, isAwaited: !hasWritten && !isFormOpen() } : undefined;
-    } finally {
-      window.removeEventListener("input", noteWriting);
+    const hasWritten = watchWriting();
+    let row = await find({ refresh: true }).catch(() => undefined);
+    for (let retry = 0; !row && retry < FIND_RETRIES; retry++) {
+      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      if (group !== currentGroup()) return undefined;
+      row = await find({});
     }
+    return row && group === currentGroup() ? { row, isAwaited: !hasWritten() && !isFormOpen() } : undefined;
+  }
+
+  /** Gives a function that tells whether the user has neither gone elsewhere nor opened or written anything since. */
+  function watchUser() {
+    const shownView = () => activeTab(workspace.get().tabs)?.view;
+    const [view, modal, hasWritten] = [shownView(), topModal(), watchWriting()];
+    return () => shownView() === view && topModal() === modal && !hasWritten() && !isFormOpen();
   }
 
   /** Asks where to go when another window shows the same dialog or document. */
@@ -161,16 +162,22 @@ export function createNavigation(workspace: WorkspaceStore) {
           : showInActiveTab(state, { view: { name: from }, sectionFrom: "hub" });
       }),
 
-    openDocumentRef(
+    /** One that isn't here yet comes from the server; whoever has gone on meanwhile finds it in the background. */
+    async openDocumentRef(
       serverId: Id,
       {
         title,
-        activate,
+        activate = true,
         sectionFrom = "dialogs",
         expandText,
       }: TabOptions & { sectionFrom?: ViewName; expandText?: boolean } = {},
     ) {
-      return thenInSameGroup(callDomain("docs.findByServerId", { serverId }), (row) => {
+      const sought = soughtDocuments(currentGroup());
+      // Nothing shows yet that it is on its way, so people click once more.
+      if (sought.has(serverId)) return;
+      sought.add(serverId);
+      const isAwaited = watchUser();
+      await thenInSameGroup(callDomain("docs.findByServerId", { serverId }), (row) => {
         const [view, name]: [TabView, string] = row
           ? [
               { name: "document", documentId: row.id, ...(expandText && { expandText }) },
@@ -178,8 +185,10 @@ export function createNavigation(workspace: WorkspaceStore) {
             ]
           : [{ name: "documents" }, "Документы"];
         const tab = newTab({ kind: "document", view, title: name, sectionFrom });
-        changeTabs((state) => addTab(state, tab, { activate }));
+        const inFront = activate && isAwaited();
+        changeTabs((state) => addTab(state, tab, { activate: inFront }));
       });
+      sought.delete(serverId);
     },
 
     /** Until the dialog is here, a new question can be asked in its place. */
@@ -227,6 +236,16 @@ export function createNavigation(workspace: WorkspaceStore) {
       else openViewTab(view, { title: name ? `Тег: ${name}` : "Документы", activate });
     },
   };
+}
+
+/** Gives a function that tells whether the user has written anything since. */
+function watchWriting() {
+  let hasWritten = false;
+  const noteWriting = () => {
+    hasWritten = true;
+  };
+  window.addEventListener("input", noteWriting, { once: true });
+  return () => hasWritten;
 }
 
 const activeTab = ({ tabs, activeTabId }: TabsState) => tabs.find(({ id }) => id === activeTabId);
