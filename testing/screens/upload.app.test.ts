@@ -104,6 +104,10 @@ test("pages of several files are put in order, kept as a draft, and sent as one 
     .getByText("Закрыть", { exact: true })
     .click();
   await page.getByText("Незаконченное объединение: 2 стр., «Мебель для библиотеки».").waitFor();
+  // It lies where files are chosen when there is no draft, so it is pressed by mistake.
+  await button("Удалить черновик").click();
+  await page.getByText("«Мебель для библиотеки» (2 стр.) пропадёт навсегда").waitFor();
+  await page.keyboard.press("Enter");
   await choose([CONTRACT], "Загрузить файлы");
   await button("→ Объединить все файлы в один документ").click();
   await page.getByText("«Мебель для библиотеки» (2 стр.) пропадёт").waitFor();

@@ -1,32 +1,51 @@
+import type { MergeDraft } from "../../main-domain/mergeDraftCommands.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Notice } from "../kit/controls/Notice.tsx";
+import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import type { UploadFlow } from "./createUploadFlow.ts";
 import type { UploadState } from "./uploadState.ts";
 
 /** Offers to go on with a merge that was begun. */
 export function MergeDraftBanner({ flow, state }: { flow: UploadFlow; state: UploadState }) {
   const { draft, step, isSending } = state;
-  if (!draft || step !== "none" || isSending) return null;
+  return draft && step === "none" && !isSending && <DraftOffer {...{ flow, draft }} />;
+}
+
+function DraftOffer({ flow, draft }: { flow: UploadFlow; draft: MergeDraft }) {
+  const { ask, question } = useQuestion();
+  const title = draft.title || "без названия";
+  const pageCount = `${draft.items.length} стр.`;
+
+  const askToDrop = () =>
+    ask({
+      title: "Удалить черновик?",
+      text: `Незаконченное объединение «${title}» (${pageCount}) пропадёт навсегда. Сами файлы останутся на компьютере.`,
+      act: async () => flow.dropDraft(),
+    });
+
   return (
-    <Notice
-      icon="layers"
-      action={
-        <>
-          <Button small onClick={flow.resume}>
-            Продолжить
-          </Button>
-          <Button
-            small
-            tone="ghost"
-            title="Незаконченное объединение пропадёт навсегда"
-            onClick={flow.dropDraft}
-          >
-            Удалить черновик
-          </Button>
-        </>
-      }
-    >
-      Незаконченное объединение: {draft.items.length} стр., «{draft.title || "без названия"}».
-    </Notice>
+    <>
+      <Notice
+        icon="layers"
+        action={
+          <>
+            <Button small onClick={flow.resume}>
+              Продолжить
+            </Button>
+            <Button
+              small
+              tone="ghost"
+              title="Незаконченное объединение пропадёт навсегда"
+              onClick={askToDrop}
+            >
+              Удалить черновик
+            </Button>
+          </>
+        }
+      >
+        Незаконченное объединение: {pageCount}, «{title}».
+      </Notice>
+      {question}
+    </>
   );
 }
