@@ -99,6 +99,10 @@ test("a part of a list holds what the server's filter, the search and the tag le
   const search = byTitle[0]?.title.replace(" ", "\u00a0 ");
   await refresh({ ...sorted, search });
   expect(await dispatch("docs.list", { ...sorted, search, tagId })).toMatchObject({ ids: [tagged] });
+  // The server finds words only as they stand in a title.
+  const turned = byTitle[0]?.title.split(" ").reverse().join(" ");
+  await refresh({ ...sorted, search: turned });
+  expect(await dispatch("docs.list", { ...sorted, search: turned })).toMatchObject({ ids: [tagged] });
   // The server has not been asked for these yet.
   expect(await dispatch("docs.list", { part, status: "failed" })).toMatchObject({
     ids: [],
@@ -215,7 +219,7 @@ test("a server that was not reached is left alone until the user asks", async ()
 });
 
 test("suggestions begin with what is here, and bring what only the server has", async () => {
-  const { dispatch, refresh, documents, inSales, add, service } = await startLists();
+  const { dispatch, refresh, documents, inSales, add, service, first } = await startLists();
   const here = add("Договор с ёлкой");
   const deleted = add("Договор с дубом");
   await refresh();
@@ -225,8 +229,8 @@ test("suggestions begin with what is here, and bring what only the server has", 
   const suggest = (query: string) => dispatch("docs.suggest", { query });
 
   const { items } = await suggest(" договор\u00a0с");
-  expect(items.map(({ serverId }) => serverId)).toEqual([here.id, there.id]);
-  expect(items[1]?.row).toMatchObject({ id: expect.any(Number), graph_indexed: false });
+  expect(items.map(({ serverId }) => serverId)).toEqual([here.id, first.id, there.id]);
+  expect(items[2]?.row).toMatchObject({ id: expect.any(Number), graph_indexed: false });
   await service.goAway();
   expect((await suggest("ДОГОВОР СО")).items).toMatchObject([{ title: there.title }]);
   expect(await suggest("  ")).toEqual({ items: [] });

@@ -77,9 +77,11 @@ async function listedIds(
 ) {
   const found = search ? await documents.searchIds(search) : await documents.getIds();
   const inOrder = status || sortBy ? await documents.getIdsByServerIds(serverIds ?? []) : found;
+  // The server may look for the words in another way. What it leaves out has no place in its order, and comes last.
+  const others = search && serverIds && !status ? found : [];
   const tagged = tagId == null ? found : await documents.getDocumentIdsForTag(tagId);
   const [isFound, isTagged] = [new Set(found), new Set(tagged)];
-  return inOrder.filter((id) => isFound.has(id) && isTagged.has(id));
+  return [...new Set([...inOrder, ...others])].filter((id) => isFound.has(id) && isTagged.has(id));
 }
 
 export async function refreshList(query: ListQuery, { byUser = false, newestOnly = false }) {

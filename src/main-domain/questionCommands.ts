@@ -2,7 +2,6 @@ import { asTyped } from "../domain/utils/asTyped.ts";
 import type { AnalyzedDocument } from "../domain/utils/chat.ts";
 import { documentFormatOf } from "../domain/utils/documentFormat.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { localSearch } from "../domain/utils/localSearch.ts";
 import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { documents, savrionClient, tags } from "./services.ts";
@@ -73,7 +72,7 @@ const unnamed = (serverId: number) => `Документ ${serverId}`;
 /** By their local ids. */
 export async function chatSearchTags({ query = "" }: { query?: string }) {
   try {
-    return localSearch(await tags.getAll(), query, ["name"], 20).map(({ id, name }) => ({ id, name }));
+    return (await tags.search(query)).map(({ id, name }) => ({ id, name }));
   } catch (error) {
     console.warn("[main-domain] tag search failed:", errorMessage(error));
     return [];

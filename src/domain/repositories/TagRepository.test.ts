@@ -22,7 +22,7 @@ test.each([
   { query: "50%", found: ["Скидка 50%"] },
   { query: "a_b", found: ["a_b"] },
   { query: "\\", found: ["C:\\"] },
-  { query: " АКЦ", found: [] },
+  { query: " АКЦ", found: ["акция"] },
   { query: "  ", found: [] },
 ])("a search for $query finds $found", async ({ query, found }) => {
   const { tags } = await createTags("Скидка 50%", "500 рублей", "axb", "a_b", "C:\\", "акция");

@@ -1,4 +1,5 @@
 import type { OpenDb } from "../db/OpenDb.ts";
+import { localSearch } from "../utils/localSearch.ts";
 import { type ServerRow, type SyncedRow, syncedRows } from "./syncedRows.ts";
 import { tagLinks } from "./tagLinks.ts";
 
@@ -31,27 +32,19 @@ export function createTagRepository(openDb: OpenDb) {
   });
   const parents = tagLinks(openDb, { name: "tag_parents", owner: "tag_id", tag: "parent_tag_id" });
 
+  async function getAll() {
+    const db = await openDb();
+    return db.getAllAsync<TagRow>(
+      "SELECT * FROM tags WHERE sync_state <> 'pending_delete' ORDER BY name COLLATE NOCASE",
+    );
+  }
+
   return {
     ...rows,
 
-    async getAll() {
-      const db = await openDb();
-      return db.getAllAsync<TagRow>(
-        "SELECT * FROM tags WHERE sync_state <> 'pending_delete' ORDER BY name COLLATE NOCASE",
-      );
-    },
+    getAll,
 
-    /** Tags whose name holds the text; the database folds the case of Latin letters only. */
-    async search(query: string, { limit = 20 } = {}) {
-      const text = query.trim();
-      if (!text) return [];
-      const db = await openDb();
-      return db.getAllAsync<TagRow>(
-        `SELECT * FROM tags WHERE sync_state <> 'pending_delete' AND name LIKE ? ESCAPE '\\'
-         ORDER BY name COLLATE NOCASE LIMIT ?`,
-        [`%${text.replace(/[\\%_]/g, "\\$&")}%`, limit],
-      );
-    },
+    search: async (query: string, { limit = 20 } = {}) => localSearch(await getAll(), query, ["name"], limit),
 
     create: ({ name, description = null }: { name: string; description?: string | null }) =>
       rows.insertPending({ name, description }),

@@ -8,20 +8,33 @@ const rows = [
   { id: 4, title: "Договор", text: "" },
   { id: 5, title: "Счёт", text: "РАСЧЕТ" },
   { id: 6, title: "Строи\u0306ка,\n\tочередь\u00a02", text: null },
+  { id: 8, title: "Счёт на оплату № 82, ООО «Вега-Канц»", text: null },
+  { id: 9, title: "Счёт № 1204", text: "82 ручки" },
 ];
 
 test.each([
   { query: " договор ", found: [2, 3] },
   { query: "7", found: [3] },
-  { query: "счет", found: [5] },
+  { query: "счет", found: [5, 8] },
   { query: "Расчёт", found: [5] },
   { query: "№\u00a07", found: [3] },
   { query: "Договор  аренды\u202f", found: [2] },
   { query: "к\r\nдоговору", found: [3] },
-  { query: "Сче\u0308т", found: [5] },
+  { query: "Сче\u0308т", found: [5, 8] },
   { query: "стройка, очередь 2", found: [6] },
+  { query: "стройка очередь", found: [6] },
+  { query: "№1204", found: [9] },
+  { query: "счет 1204", found: [9] },
+  { query: "вега канц", found: [8] },
+  { query: 'счет 82 ООО "Вега"', found: [8] },
+  { query: "плату счет", found: [] },
   { query: " \u00a0 ", found: [] },
   { query: undefined, found: [] },
 ])("$query finds $found, in the order of the rows and no more than asked", ({ query, found }) => {
   expect(localSearch(rows, query, ["title", "text"], 2).map(({ id }) => id)).toEqual(found);
+});
+
+test("where not all rows fit, those with the words side by side do", () => {
+  const invoices = ["Счёт № 3 от 12.01", "Счёт № 4 от 12.01", "Счёт № 12"].map((title) => ({ title }));
+  expect(localSearch(invoices, "счет 12", ["title"], 2)).toEqual([invoices[0], invoices[2]]);
 });

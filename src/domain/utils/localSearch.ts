@@ -2,23 +2,40 @@ import { asTyped } from "./asTyped.ts";
 
 /**
  * The rows in whose fields the text stands, in any letter case: the database folds only Latin letters. Few people type the
- * dots of «ё». An empty text finds nothing.
+ * dots of «ё», or the signs between two words. Several words may also begin words of the first field, the title, in any
+ * order; such rows give way to the others where there is a limit. An empty text finds nothing.
  */
 export function localSearch<Row>(
   rows: readonly Row[],
   query: string | null | undefined,
-  fields: readonly (keyof Row)[],
+  fields: readonly [title: keyof Row, ...others: (keyof Row)[]],
   limit = Number.POSITIVE_INFINITY,
 ): Row[] {
-  const words = asTyped(String(query ?? "")).split(" ");
+  const typed = asTyped(String(query ?? ""));
+  if (!typed) return [];
+  const parts = typed.split(/(?<=[\p{L}\p{N}])[^\p{L}\p{N}]+(?=[\p{L}\p{N}])/u);
+  const together = inAnyCase(parts.map(patternOf).join("[^\\p{L}\\p{N}]+"));
+  const words = typed.match(/[\p{L}\p{N}]+/gu) ?? [];
+  const beginnings = words.map((word) => inAnyCase(`(?<![\\p{L}\\p{N}])${RegExp.escape(word)}`));
+
   const found: Row[] = [];
-  if (!words[0]) return found;
-  // To fold each text of a long list takes many times as long.
-  const wanted = new RegExp(words.map(RegExp.escape).join("\\s+").replace(/[её]/gi, "[её]"), "i");
+  const foundApart: Row[] = [];
   for (const row of rows) {
     if (found.length >= limit) break;
-    const texts = fields.map((field) => row[field]).filter((value) => typeof value === "string");
-    if (texts.some((text) => wanted.test(text.normalize("NFC")))) found.push(row);
+    const texts = fields.map((field) => textOf(row[field]));
+    const [title = ""] = texts;
+    if (texts.some((text) => together.test(text))) found.push(row);
+    else if (words.length > 1 && beginnings.every((beginning) => beginning.test(title))) foundApart.push(row);
   }
-  return found;
+  const chosen = new Set([...found, ...foundApart].slice(0, limit));
+  return rows.filter((row) => chosen.has(row));
 }
+
+/** Of a part that has signs only before and after its word: «№1204» is «№ 1204». */
+const patternOf = (part: string) =>
+  (part.match(/[\p{L}\p{N}]+|[^\p{L}\p{N}\s]+/gu) ?? []).map(RegExp.escape).join("\\s*");
+
+/** To fold each text of a long list takes many times as long. */
+const inAnyCase = (pattern: string) => new RegExp(pattern.replace(/[её]/gi, "[её]"), "iu");
+
+const textOf = (value: unknown) => (typeof value === "string" ? value.normalize("NFC") : "");
