@@ -111,6 +111,29 @@ test("a download that runs is followed, and one that fails can be tried again", 
   await tell(page, "error", { message: withdrawn });
   await page.getByText("Доступна сборка 134 — обновить").waitFor({ state: "detached" });
   expect(await dialog.getByRole("alert").innerText()).toBe(withdrawn);
+  await tell(page, "downloaded", downloaded(134).downloaded);
+  await dialog.getByText("скачано в папку загрузок и проверено").waitFor();
+  expect(await dialog.getByRole("alert").count()).toBe(0);
+});
+
+test("the line beside the version tells how to install what was downloaded after a failure", async () => {
+  const failure = "Сервер обновлений вернул ошибку (503). Попробуйте позже.";
+  const page = await openHub(offer(134), {
+    "updates.download": { error: failure },
+    "updates.openInstaller": { data: { ok: true } },
+  });
+  await button(page, "Доступна сборка 134 — обновить").click();
+  const complaint = page.getByRole("alert").filter({ hasText: failure });
+  await complaint.waitFor();
+  await know(page, { ...offer(134), ...downloaded(134) });
+  await tell(page, "downloaded", downloaded(134).downloaded);
+  await complaint.waitFor({ state: "detached" });
+
+  await button(page, "Скачано — установить").click();
+  const dialog = page.getByRole("dialog", { name: "Установка обновления" });
+  await dialog.getByText("sudo apt install").waitFor();
+  await button(page, "Открыть установку").click();
+  await dialog.getByText(/Если открылся архив.* воспользуйтесь командой выше/).waitFor();
 });
 
 test("a window that is not told of a download asks how it fares", async () => {

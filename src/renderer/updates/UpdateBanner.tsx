@@ -5,13 +5,12 @@ import { Button } from "../kit/controls/Button.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { isFormOpen, isModalOpen } from "../kit/isFormOpen.ts";
-import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { TabShown } from "../kit/TabShown.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { ChangeList } from "./ChangeList.tsx";
 import { findReleaseNotes } from "./findReleaseNotes.ts";
-import { UpdateLinuxInstallActions } from "./UpdateLinuxInstallActions.tsx";
+import { UpdateInstallDialog } from "./UpdateInstallDialog.tsx";
 import { UpdateNotesBlock } from "./UpdateNotesBlock.tsx";
 import { useUpdateEvents } from "./useUpdateEvents.ts";
 import { downloadUpdate, reloadUpdates, useUpdates } from "./useUpdates.ts";
@@ -106,7 +105,11 @@ export function UpdateBanner() {
         </Banner>
         {complaint}
         {installing === "open" && (
-          <InstallDialog version={label} onClose={() => setInstalling(null)} onNeedRedownload={giveUpFile} />
+          <UpdateInstallDialog
+            version={label}
+            onClose={() => setInstalling(null)}
+            onNeedRedownload={giveUpFile}
+          />
         )}
       </>
     );
@@ -180,27 +183,5 @@ function Banner({ title, note, changes, closeLabel, onClose, children }: BannerP
       </header>
       {isOpen && changes}
     </section>
-  );
-}
-
-type InstallProps = { version: string; onClose: () => void; onNeedRedownload: (reason: string) => void };
-
-function InstallDialog({ version, onClose, onNeedRedownload }: InstallProps) {
-  return (
-    <ModalFrame
-      title="Установить обновление"
-      label="Установка обновления"
-      grows
-      width={660}
-      onClose={onClose}
-      actions={<Button onClick={onClose}>Позже</Button>}
-    >
-      <p>Версия {version} скачана в папку «Загрузки» и проверена.</p>
-      <p>
-        На Linux приложение не может установить себя само — установите скачанный файл: скопируйте команду и
-        вставьте её в терминал.
-      </p>
-      <UpdateLinuxInstallActions onNeedRedownload={onNeedRedownload} />
-    </ModalFrame>
   );
 }

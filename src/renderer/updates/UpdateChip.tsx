@@ -1,7 +1,8 @@
-import { useState } from "react";
-import { isSameBuild, toBuildNumber } from "../../domain/utils/appVersions.ts";
+import { useEffect, useState } from "react";
+import { formatUpdateVersion, isSameBuild, toBuildNumber } from "../../domain/utils/appVersions.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import { UpdateInstallDialog } from "./UpdateInstallDialog.tsx";
 import { downloadUpdate, reloadUpdates, type Updates } from "./useUpdates.ts";
 import "./UpdateChip.css";
 
@@ -10,26 +11,30 @@ const READY = {
   win32: {
     label: "Перезапустить для установки",
     hint: "Перезапустить приложение и поставить обновление",
-    command: "updates.installNow",
   },
   linux: {
     label: "Скачано — установить",
-    hint: "Открыть установщик пакета",
-    command: "updates.openInstaller",
+    hint: "Показать, как установить обновление",
   },
   replaced: {
     label: "Перезапустить для новой сборки",
     hint: "Новая сборка уже установлена",
-    command: "updates.installNow",
   },
-} as const;
+};
 
 /** Under the running version: the one step that leads to the next. */
 export function UpdateChip({ updates }: { updates: Updates }) {
   const [isFetching, setIsFetching] = useState(false);
   const [error, setError] = useState<string | null>(null);
+  const [isInstallOpen, setIsInstallOpen] = useState(false);
   const { platform, offer, downloaded, downloading, progress, isReplaced } = updates;
-  const ready = READY[isReplaced ? "replaced" : platform === "win32" ? "win32" : "linux"];
+  const way = isReplaced ? "replaced" : platform === "win32" ? "win32" : "linux";
+  const arrived = formatUpdateVersion(downloaded?.version, downloaded?.build);
+
+  // It may have been fetched from another screen, after this one had failed to.
+  useEffect(() => {
+    if (arrived) setError(null);
+  }, [arrived]);
 
   async function download() {
     setError(null);
@@ -38,10 +43,10 @@ export function UpdateChip({ updates }: { updates: Updates }) {
     setIsFetching(false);
   }
 
-  async function install() {
+  async function restart() {
     setError(null);
     try {
-      const answer = await callDomain(ready.command);
+      const answer = await callDomain("updates.installNow");
       if (answer.ok) return;
       setError(answer.error ?? null);
       // A file that is gone can be fetched again.
@@ -49,6 +54,12 @@ export function UpdateChip({ updates }: { updates: Updates }) {
     } catch (failure) {
       setError(errorMessage(failure));
     }
+  }
+
+  function giveUpFile(reason: string) {
+    setIsInstallOpen(false);
+    setError(reason);
+    reloadUpdates();
   }
 
   const complaint = error && (
@@ -68,10 +79,22 @@ export function UpdateChip({ updates }: { updates: Updates }) {
   if (isReplaced || (downloaded?.version && (!offer || isSameBuild(downloaded, offer)))) {
     return (
       <>
-        <button type="button" className="update-chip ready" title={ready.hint} onClick={install}>
-          {ready.label}
+        <button
+          type="button"
+          className="update-chip ready"
+          title={READY[way].hint}
+          onClick={way === "linux" ? () => setIsInstallOpen(true) : restart}
+        >
+          {READY[way].label}
         </button>
         {complaint}
+        {isInstallOpen && way === "linux" && (
+          <UpdateInstallDialog
+            version={arrived}
+            onClose={() => setIsInstallOpen(false)}
+            onNeedRedownload={giveUpFile}
+          />
+        )}
       </>
     );
   }

@@ -33,6 +33,7 @@ export function useUpdateDownload(offer: OfferedBuild) {
   const known = useUpdates()?.progress ?? null;
   const [download, setDownload] = useState(beginDownload);
   const change = (changes: Partial<Download>) => setDownload((old) => ({ ...old, ...changes }));
+  const finish = (arrived: Download["arrived"]) => change({ phase: "done", arrived, error: null });
   const fail = (error: unknown) => change({ phase: "error", error: errorMessage(error) || FAILED });
 
   useEffect(() => {
@@ -42,7 +43,7 @@ export function useUpdateDownload(offer: OfferedBuild) {
 
   async function fetchBuild() {
     const updates = await downloadUpdate();
-    if (updates?.downloaded) change({ phase: "done", arrived: updates.downloaded });
+    if (updates?.downloaded) finish(updates.downloaded);
   }
 
   const follow = useEffectEvent(async (signal: AbortSignal) => {
@@ -50,7 +51,7 @@ export function useUpdateDownload(offer: OfferedBuild) {
       const { downloaded, downloading } = await callDomain("updates.getState");
       if (signal.aborted) return;
       if (downloaded && !downloading && isSameBuild(downloaded, offer)) {
-        change({ phase: "done", arrived: downloaded });
+        finish(downloaded);
         return;
       }
       // Whoever is not told of its end joins the download that runs, and waits for the answer.
@@ -67,8 +68,8 @@ export function useUpdateDownload(offer: OfferedBuild) {
 
   useUpdateEvents(({ kind, payload }) => {
     if (kind === "download-progress") setDownload((old) => measure(old, payload));
-    else if (kind === "verifying") change({ phase: "verifying" });
-    else if (kind === "downloaded") change({ phase: "done", arrived: payload });
+    else if (kind === "verifying") change({ phase: "verifying", error: null });
+    else if (kind === "downloaded") finish(payload);
     else if (kind === "error") change({ phase: "error", error: payload.message || FAILED });
   });
 
