@@ -108,6 +108,17 @@ test("a menu bar that nobody wanted keeps nothing from the text, and a second Al
   await expect.poll(() => text.inputValue(), POLL).toBe("x z\n");
 });
 
+test("Ctrl+F opens the browser's own search", async () => {
+  const { mainPage: page } = app;
+  await page.evaluate(`document.body.insertAdjacentHTML("beforeend", "<p>Договор № 118</p>")`);
+  const find = () => {
+    // It opens at its own pace.
+    hand("key", "--delay", "400", "ctrl+f", "1", "1", "8", "Escape");
+    return page.evaluate(() => String(getSelection()));
+  };
+  await expect.poll(find, POLL).toBe("118");
+});
+
 test("a field for numbers takes what the context menu pastes", async () => {
   const { mainPage: page, main } = app;
   const lastMenu = () =>

@@ -335,6 +335,32 @@ test("a long dialog shows its beginning at once, the rest as somebody scrolls th
   expect(await field().inputValue()).toBe("А завтра?");
 });
 
+test("Ctrl+F finds all that a dialog says, over a form only what that says, and in a list leads to its search", async () => {
+  for (let day = 1; day <= 200; day += 1) {
+    addMessage(running.group, dialog, { role: "user", content: `Что нового за день ${day}?` });
+  }
+  await button("Обновить историю").click();
+  await page.getByText("Что нового за день 200?").waitFor();
+  const finds = async (words: string) => {
+    await page.keyboard.press("Control+KeyF");
+    // As the browser's own search does it, from wherever one is.
+    return page.evaluate(`window.find(${JSON.stringify(words)}, false, false, true)`);
+  };
+  await field().click();
+  expect(await finds("за день 3?")).toBe(true);
+
+  await button("Поделиться диалогом").click();
+  await page.getByRole("dialog").waitFor();
+  expect(await finds("за день 3?")).toBe(false);
+  expect(await finds("Кто имеет доступ")).toBe(true);
+  await button("Закрыть").click();
+
+  await button(new RegExp(`^${dialog.title}`)).press("ArrowDown");
+  await page.keyboard.press("Control+KeyF");
+  await page.keyboard.type("Договоры");
+  expect(await page.getByPlaceholder("Поиск по диалогам").inputValue()).toBe("Договоры");
+});
+
 test("who may read a dialog changes in the list; a deleted one leaves the list and the screen", async () => {
   const row = page.getByRole("listitem").filter({ hasText: dialog.title ?? "" });
   await row.getByRole("button", { name: /^Доступ: все участники группы/ }).click();

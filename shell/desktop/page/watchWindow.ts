@@ -19,7 +19,7 @@ export function watchWindow(
 
   // What these keys do in a text or a list is meant; all other combinations belong to a browser, not to us.
   const TEXT_KEYS = /^(Key[VZ]|Arrow\w+|Home|End|Page\w+|Backspace|Enter|NumpadEnter)$/;
-  const UNSHIFTED_TEXT_KEYS = /^(Key[ABCIXY]|Delete|Insert|Space)$/;
+  const UNSHIFTED_TEXT_KEYS = /^(Key[ABCFIXY]|Delete|Insert|Space)$/;
 
   const keepFromBrowser = (event: KeyboardEvent) => {
     const isTyped = event.getModifierState("AltGraph") || event.isComposing;

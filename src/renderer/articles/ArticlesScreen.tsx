@@ -56,7 +56,7 @@ export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
         error={deletion.error}
         state={<RefreshLine {...server} isEmpty={isEmpty || !articles.data} />}
       >
-        <SearchField placeholder="Поиск по названию и описанию..." value={typed} onChange={setTyped} />
+        <SearchField ofList placeholder="Поиск по названию и описанию..." value={typed} onChange={setTyped} />
         <IconButton
           icon="refreshCw"
           label="Обновить список"

@@ -107,7 +107,7 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
         <IconButton icon="panelLeftClose" label="Скрыть список диалогов" onClick={props.onHide} />
       </div>
       <div className="dialogs-bar">
-        <SearchField placeholder="Поиск по диалогам" value={typed} onChange={props.onType} />
+        <SearchField ofList placeholder="Поиск по диалогам" value={typed} onChange={props.onType} />
         <IconButton
           icon="refreshCw"
           label="Обновить список"

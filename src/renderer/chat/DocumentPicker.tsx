@@ -68,7 +68,7 @@ export function DocumentPicker({ chosen, onChange, messageText, onInsert, onClos
         </>
       }
     >
-      <SearchField autoFocus placeholder="Поиск документов..." value={query} onChange={setQuery} />
+      <SearchField ofList autoFocus placeholder="Поиск документов..." value={query} onChange={setQuery} />
       <div className="document-picker">
         <LoadState
           {...suggestions}

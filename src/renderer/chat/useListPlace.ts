@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { useDrawAll } from "../kit/hooks/useDrawAll.ts";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { toPagePixels } from "../kit/pagePixels.ts";
 
@@ -92,14 +93,20 @@ export function useListPlace(count: number, { earlierCount, isStreaming }: Optio
     list.current.scrollTo({ top: -list.current.scrollHeight, behavior: "smooth" });
   }
 
+  function drawAll() {
+    flushSync(() => {
+      setFrom(0);
+      setTo(Number.POSITIVE_INFINITY);
+    });
+  }
+  useDrawAll(list, drawAll);
+
+  const layOutForPaper = useEffectEvent(() => {
+    drawAll();
+    if (list.current && column.current) divideLongMessages(list.current, column.current);
+  });
   useEffect(() => {
-    const showAll = () => {
-      flushSync(() => {
-        setFrom(0);
-        setTo(Number.POSITIVE_INFINITY);
-      });
-      if (list.current && column.current) divideLongMessages(list.current, column.current);
-    };
+    const showAll = () => layOutForPaper();
     window.addEventListener("beforeprint", showAll);
     return () => window.removeEventListener("beforeprint", showAll);
   }, []);

@@ -106,6 +106,7 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
       </ScreenHeader>
       <div className="conference-tools">
         <SearchField
+          ofList
           aria-label="Поиск видеоконференций"
           placeholder="Ссылка, название или описание..."
           title="Поиск видеоконференций: вставьте ссылку-приглашение или введите название/описание"

@@ -48,6 +48,7 @@ export function DocumentSearch({ value, onChange, processing, onOpenDocument }: 
         onClose={close}
         field={
           <SearchField
+            ofList
             placeholder="Поиск документов…"
             value={value}
             onKeyDown={({ key }) => {

@@ -79,7 +79,7 @@ function Feed({ group, onBack, onHome, onOpenChat, openViewTab, onOpenDocumentRe
           busy={running === "first"}
           onClick={refresh}
         />
-        <SearchField placeholder="Поиск по названию..." value={typed} onChange={setTyped} />
+        <SearchField ofList placeholder="Поиск по названию..." value={typed} onChange={setTyped} />
       </ListTools>
       {!feed?.items.length ? (
         running === "first" || (!feed && !error) ? (

@@ -16,6 +16,7 @@ import { announcePush } from "../push/announcePush.ts";
 import { startPushUiContext } from "../push/pushUiContext.ts";
 import { isReloadKey } from "../tabs/isReloadKey.ts";
 import type { Controllers } from "./createControllers.ts";
+import { prepareFinding } from "./prepareFinding.ts";
 import type { Workspace } from "./workspace.ts";
 
 const RETRY_MS = 30_000;
@@ -64,6 +65,11 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
 
   useEffect(() => tabNews.tellEntityOf(activeTabId), [tabNews, activeTabId]);
   useEffect(() => tabNews.settleBadges(tabs), [tabNews, tabs]);
+
+  useEffect(() => {
+    window.addEventListener("keydown", prepareFinding);
+    return () => window.removeEventListener("keydown", prepareFinding);
+  }, []);
 
   useEffect(() => {
     const reloadByKey = (event: KeyboardEvent) => {

@@ -63,7 +63,7 @@ export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
         <SectionNavBar {...ways} addressGroup={activeGroup} addressSection="tags" />
       </ScreenHeader>
       <ListTools error={error} state={<RefreshLine {...server} isEmpty={isEmpty} />}>
-        <SearchField placeholder="Поиск по названию..." value={typed} onChange={setTyped} />
+        <SearchField ofList placeholder="Поиск по названию..." value={typed} onChange={setTyped} />
         <Button icon="refreshCw" busy={sync.isBusy} busyLabel="Синхронизация…" onClick={sync.submit}>
           Синхронизировать с Korvan
         </Button>

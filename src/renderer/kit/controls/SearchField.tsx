@@ -9,11 +9,13 @@ type Props = Omit<ComponentProps<"input">, "ref" | "type" | "value" | "onChange"
   placeholder: string;
   value: string;
   onChange: (text: string) => void;
+  /** Searches what stands below it: Ctrl+F leads here, since the browser finds only the rows in sight. */
+  ofList?: boolean;
   ref?: RefObject<HTMLInputElement | null>;
 };
 
 /** What is typed here goes through `useSettled` before a list is searched for it. */
-export function SearchField({ value, onChange, onKeyDown, ref, ...rest }: Props) {
+export function SearchField({ value, onChange, onKeyDown, ofList, ref, ...rest }: Props) {
   const ownRef = useRef<HTMLInputElement>(null);
   const field = ref ?? ownRef;
   return (
@@ -23,6 +25,7 @@ export function SearchField({ value, onChange, onKeyDown, ref, ...rest }: Props)
         {...rest}
         ref={field}
         type="search"
+        data-of-list={ofList || undefined}
         value={value}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {

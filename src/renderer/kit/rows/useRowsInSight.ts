@@ -1,5 +1,6 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { useDrawAll } from "../hooks/useDrawAll.ts";
 import { findRow, type RowKey, type RowPlace } from "./findRow.ts";
 import { stackRows } from "./stackRows.ts";
 
@@ -28,6 +29,8 @@ export function useRowsInSight<Row>(
   const { isCompact } = sight;
   /** The row at the upper edge, and how much of it is above. */
   const top = useRef<RowPlace & { hidden: number }>(null);
+  /** Since somebody has searched the page for something. */
+  const isWhole = useRef(false);
 
   const { length } = rows;
   const height = typeof rowHeight === "object" ? rowHeight[isCompact ? "compact" : "wide"] : rowHeight;
@@ -49,12 +52,17 @@ export function useRowsInSight<Row>(
     top.current = { index, key: row && keyOf(row), hidden: scrollTop - stack.topOf(index) };
     const last = stack.indexAt(scrollTop + clientHeight);
     const next = {
-      from: Math.max(0, Math.floor(index / BATCH - 1) * BATCH),
-      to: Math.min(Math.ceil((last + 1) / BATCH + 1) * BATCH, rows.length),
+      from: isWhole.current ? 0 : Math.max(0, Math.floor(index / BATCH - 1) * BATCH),
+      to: isWhole.current ? rows.length : Math.min(Math.ceil((last + 1) / BATCH + 1) * BATCH, rows.length),
       isCompact: clientWidth < COMPACT_BELOW,
     };
     const isNew = next.from !== sight.from || next.to !== sight.to || next.isCompact !== isCompact;
     if (isNew) setSight(next);
+  });
+
+  useDrawAll(scroller, () => {
+    isWhole.current = true;
+    flushSync(look);
   });
 
   useLayoutEffect(() => {

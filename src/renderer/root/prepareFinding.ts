@@ -1,0 +1,48 @@
+import { drawAllIn } from "../kit/hooks/useDrawAll.ts";
+import { topModal } from "../kit/isFormOpen.ts";
+
+/**
+ * Ctrl+F opens the browser's own search, which finds what is drawn. A list with a search of its own leads there instead.
+ * Everything else draws first what it has out of sight, and a dialog keeps the search from what lies behind it.
+ */
+export function prepareFinding(event: KeyboardEvent) {
+  const { code, ctrlKey, metaKey, altKey, shiftKey } = event;
+  if (code !== "KeyF" || !(ctrlKey || metaKey) || altKey || shiftKey) return;
+  const modal = topModal();
+  const place = modal ?? findPlace();
+  const ownSearch = place?.querySelector<HTMLInputElement>("[data-of-list]");
+  if (ownSearch) {
+    event.preventDefault();
+    ownSearch.focus();
+    ownSearch.select();
+    return;
+  }
+  if (place) drawAllIn(place);
+  if (modal) holdBack(modal);
+}
+
+/** Beside a conversation stands the list of all, which is meant only by those who are in it. */
+function findPlace() {
+  const pane = document.querySelector(".pane:not([hidden])");
+  return document.activeElement?.closest(".dialogs-side") ?? pane?.querySelector(".chat") ?? pane;
+}
+
+/** Until the user is back in the page: what is inert is not found. */
+function holdBack(modal: Element) {
+  const held: HTMLElement[] = [];
+  for (let part = modal; part.parentElement && part !== document.body; part = part.parentElement) {
+    for (const other of part.parentElement.children) {
+      if (other === part || !(other instanceof HTMLElement) || other.inert) continue;
+      other.inert = true;
+      held.push(other);
+    }
+  }
+  const back = new AbortController();
+  for (const sign of ["focus", "pointerdown", "keydown"]) {
+    const letGo = () => {
+      back.abort();
+      for (const part of held) part.inert = false;
+    };
+    window.addEventListener(sign, letGo, { capture: true, signal: back.signal });
+  }
+}
