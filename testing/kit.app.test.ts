@@ -238,6 +238,26 @@ test("tabs are one stop for the Tab key, and the arrows choose among them", asyn
   expect(await tabs.evaluate((list) => list.contains(document.activeElement))).toBe(false);
 });
 
+test("choices are one stop for the Tab key, arrows lead along them, and a blank chooses", async () => {
+  const page = await openKit("size=lg");
+  const choices = page.getByRole("group", { name: "Какие чаты показывать" });
+  const focused = () => choices.locator(":focus").allTextContents();
+  const chosen = choices.locator("[aria-pressed=true]");
+  await page.getByRole("region", { name: "Выбор" }).getByRole("checkbox", { name: "Выбрать все" }).focus();
+  await page.keyboard.press("Tab");
+  await expect.poll(focused).toEqual(["Мои"]);
+  await page.keyboard.press("ArrowLeft");
+  await expect.poll(focused).toEqual(["Все"]);
+  await page.keyboard.press("Tab");
+  await expect.poll(focused).toEqual([]);
+  await page.keyboard.press("Shift+Tab");
+  await expect.poll(focused).toEqual(["Мои"]);
+  await page.keyboard.press("ArrowRight");
+  expect(await chosen.textContent()).toBe("Мои");
+  await page.keyboard.press("Space");
+  await expect.poll(() => chosen.textContent()).toBe("Чужие");
+});
+
 test("a disabled control explains itself, above it or, where there is no room, below", async () => {
   const page = await openKit("size=lg");
   const control = page.getByRole("button", { name: "Недоступна, но объяснена" });

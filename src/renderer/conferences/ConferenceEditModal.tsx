@@ -1,7 +1,7 @@
 import { type ChangeEvent, useCallback, useRef, useState } from "react";
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
-import { Chip } from "../kit/controls/Chip.tsx";
+import { Chip, ChipChoice } from "../kit/controls/Chip.tsx";
 import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { Fold } from "../kit/controls/Fold.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
@@ -200,7 +200,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
             </Field>
             <Field label="Сервер видеоконференцсвязи">
               {servers?.length ? (
-                <div className="row">
+                <ChipChoice>
                   {servers.map((server) => (
                     <Chip
                       key={server.id}
@@ -211,7 +211,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
                       {server.name}
                     </Chip>
                   ))}
-                </div>
+                </ChipChoice>
               ) : (
                 <p className="note">{servers ? NO_SERVERS : "Список серверов недоступен (офлайн?)"}</p>
               )}

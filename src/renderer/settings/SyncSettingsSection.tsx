@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import type { SyncSnapshot } from "../../main-domain/syncCommands.ts";
 import { Button } from "../kit/controls/Button.tsx";
-import { Chip } from "../kit/controls/Chip.tsx";
+import { Chip, ChipChoice } from "../kit/controls/Chip.tsx";
 import { useNotice } from "../kit/hooks/useNotice.ts";
 import { SettingsNotice, SettingsSection } from "../kit/SettingsSection.tsx";
 import { callDomain } from "../lib/desktopBridge.ts";
@@ -71,7 +71,7 @@ export function SyncSettingsSection() {
       {snapshot && (
         <>
           <p className="note">Как часто приложение проверяет новые данные с сервера, пока открыто.</p>
-          <div className="row">
+          <ChipChoice label="Как часто проверять новые данные">
             {SYNC_INTERVAL_OPTIONS.map((option) => (
               <Chip
                 key={option.seconds}
@@ -81,7 +81,7 @@ export function SyncSettingsSection() {
                 {option.label}
               </Chip>
             ))}
-          </div>
+          </ChipChoice>
           <p className="note">
             Рекомендуется 10 минут — данные открытых групп остаются актуальными. Дополнительно синхронизация
             идёт при фокусе окна (не чаще раза в 5 минут).

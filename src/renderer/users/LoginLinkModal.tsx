@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { LoginLinkKind, UserResponse } from "../../domain/services/client/users.ts";
 import { Button } from "../kit/controls/Button.tsx";
-import { Chip } from "../kit/controls/Chip.tsx";
+import { Chip, ChipChoice } from "../kit/controls/Chip.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Notice } from "../kit/controls/Notice.tsx";
@@ -73,13 +73,13 @@ export function LoginLinkModal({ user, onClose }: Props) {
       }
     >
       <p>Для «{user.name || user.email}» — вход в группу без пароля. Откроется в веб-версии.</p>
-      <fieldset className="row" aria-label="Вид ссылки">
+      <ChipChoice label="Вид ссылки">
         {KINDS.map(({ kind, label }) => (
           <Chip key={kind} selected={kind === chosenKind} disabled={isBusy} onClick={() => chooseKind(kind)}>
             {label}
           </Chip>
         ))}
-      </fieldset>
+      </ChipChoice>
       {chosenKind === "up_to" && (
         <DateField
           label="Действует до"

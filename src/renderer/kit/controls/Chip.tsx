@@ -1,5 +1,7 @@
 import type { ComponentProps, ReactNode } from "react";
+import { useOneStop } from "../hooks/useOneStop.ts";
 import { Icon } from "../Icon.tsx";
+import { useFieldGroup } from "./Field.tsx";
 import "./Chip.css";
 
 type Props = {
@@ -9,6 +11,15 @@ type Props = {
   onClick: () => void;
   children: ReactNode;
 };
+
+/** Chips of which one is chosen. */
+export function ChipChoice({ label, children }: { label?: string; children: ReactNode }) {
+  return (
+    <fieldset {...useFieldGroup(label)} {...useOneStop<HTMLFieldSetElement>()} className="row">
+      {children}
+    </fieldset>
+  );
+}
 
 /** One choice among a few that stand side by side. */
 export function Chip({ selected = false, disabled, title, onClick, children }: Props) {

@@ -1,6 +1,5 @@
-import type { KeyboardEvent } from "react";
+import { useOneStop } from "../hooks/useOneStop.ts";
 import { Icon, type IconName } from "../Icon.tsx";
-import { moveAlong } from "../moveAlong.ts";
 import { useFieldGroup } from "./Field.tsx";
 import "./Segments.css";
 
@@ -35,13 +34,17 @@ export function Segments<Value extends string | number>({
   square = false,
 }: Props<Value>) {
   const group = useFieldGroup(label);
+  const stop = useOneStop<HTMLDivElement>({ choosesByArrow: tabs });
   return (
-    <div {...group} className={square ? "segments square" : "segments"} role={tabs ? "tablist" : "group"}>
+    <div
+      {...group}
+      {...stop}
+      className={square ? "segments square" : "segments"}
+      role={tabs ? "tablist" : "group"}
+    >
       {options.map(({ value: choice, label, icon, count, title, disabled }) => {
         const isChosen = choice === value;
-        const state = tabs
-          ? { role: "tab", "aria-selected": isChosen, tabIndex: isChosen ? 0 : -1, onKeyDown: chooseByKey }
-          : { "aria-pressed": isChosen };
+        const state = tabs ? { role: "tab", "aria-selected": isChosen } : { "aria-pressed": isChosen };
         return (
           <button
             key={choice}
@@ -59,9 +62,4 @@ export function Segments<Value extends string | number>({
       })}
     </div>
   );
-}
-
-function chooseByKey(event: KeyboardEvent<HTMLElement>) {
-  const tabs = event.currentTarget.parentElement?.querySelectorAll<HTMLElement>("button:enabled") ?? [];
-  moveAlong(event, [...tabs])?.click();
 }
