@@ -262,8 +262,8 @@ export class BrowserProcess {
     // What stands before the question mark names the window for the desktop, and also the place that the browser keeps
     // for it. Nobody is to read it in the window.
     const look = `color-scheme: light dark; background: ${pageColor}; font-size: 0`;
-    const page = `Korvan?<html style="${look}"><title>Korvan</title>`;
-    return { url: `data:text/html,${encodeURI(page)}${mark}`, tab };
+    const page = `<html style="${look}"><title>Korvan</title>`;
+    return { url: `data:text/html,Korvan?${encodeURIComponent(page)}${mark}`, tab };
   }
 
   #expect(key: string) {
