@@ -113,6 +113,8 @@ test("a long text ends at a late sentence mark, else at a blank", () => {
   const withPointAt = (position: number) => `${words.slice(0, position)}.${words.slice(position + 1)}`;
   expect(capToSentence(withPointAt(150))).toHaveLength(151);
   expect(capToSentence(withPointAt(50))).toHaveLength(197);
+  const invoice = `${"Вега-Канц ".repeat(17)}Счёт № 19 от 21.12.2026 г.`;
+  expect(capToSentence(invoice, 192)).toMatch(/ Счёт № 19 от$/);
 });
 
 test.each([

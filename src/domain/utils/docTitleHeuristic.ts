@@ -61,6 +61,8 @@ const DATE_LINE_RE =
 const NUM_ONLY_RE = /^[\d\s./№()-]+$/;
 const SECTION_START_RE =
   /^(?:\d+[.)]|раздел|глава|статья|пункт|подраздел|section|chapter|part|содержание|оглавление|contents)/i;
+// A point before a digit stands within a date or a number.
+const SENTENCE_END_RE = /[!?…]|\.(?!\s?\d)/g;
 const FORM_MARKER_RE =
   /(?:унп|окпо|окдп)[\s:]+|пол:\s*(?:муж|жен)|дата\s+рождения|референсные\s+значения|тел(?:ефон)?\s*[.:]|e-?mail/gi;
 
@@ -137,7 +139,8 @@ export function capToSentence(text: string, cap = TITLE_CAP) {
   const whole = text.trim();
   if (whole.length <= cap) return whole;
   const head = whole.slice(0, cap);
-  const sentenceEnd = Math.max(...[".", "!", "?", "…"].map((mark) => head.lastIndexOf(mark)));
+  const marks = [...whole.matchAll(SENTENCE_END_RE)].map(({ index }) => index);
+  const sentenceEnd = marks.findLast((index) => index < cap) ?? -1;
   if (sentenceEnd >= 0.4 * cap) return head.slice(0, sentenceEnd + 1).trim();
   const lastBlank = head.lastIndexOf(" ");
   if (lastBlank < 0) return head;
