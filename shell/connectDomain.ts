@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { emitInto, type UpdateEvents } from "../src/domain/utils/bridgeEvents.ts";
 import { dispatch } from "../src/main-domain/dispatch.ts";
 import { initDomain } from "../src/main-domain/initDomain.ts";
-import { dailyBackup, installHost, savrionClient } from "../src/main-domain/services.ts";
+import { chatFlow, dailyBackup, installHost, savrionClient } from "../src/main-domain/services.ts";
 import {
   emitVoiceEvent,
   isRoomOpen,
@@ -70,6 +70,7 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
     window?.setFullScreen(on);
     return window?.isFullScreen() ?? false;
   });
+  shell.on("woken", chatFlow.lookAfterSleep);
   shell.on("quit-started", () => dailyBackup.pause());
   shell.on("quit-called-off", () => dailyBackup.resume());
   // The browser ends more slowly than a file is written.

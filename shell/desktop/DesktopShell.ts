@@ -124,6 +124,8 @@ export type ShellEvents = {
   "all-windows-closed": undefined;
   /** The macOS dock asks for the application again. */
   reopen: undefined;
+  /** The computer has slept: connections may be dead, and timers have stood still. */
+  woken: undefined;
   "window-focused": AppWindow;
   "window-closed": AppWindow;
   /** Comes for every road to a quit, and can come again after a refusal. */

@@ -23,6 +23,7 @@ import { ShellWindow } from "./ShellWindow.ts";
 import { createSiteBrowser, createSitePermissions } from "./siteBrowser.ts";
 import { keptPageColor, keptProgram, startAppBrowser } from "./startAppBrowser.ts";
 import { createStringEncryption } from "./stringEncryption.ts";
+import { watchSleep } from "./watchSleep.ts";
 import { createLoginItem, writeShortcut } from "./windowsSystem.ts";
 
 export type ShellOptions = Pick<
@@ -102,8 +103,8 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
   const siteServices = { menuBar: () => siteMenuBar, quit: pageServices.quit };
 
   async function start() {
-    // Without a window and its browser the process would end by itself, in the midst of whatever it still does.
-    setInterval(() => {}, 2 ** 30);
+    // It also keeps the process from ending by itself without a window and its browser, in the midst of whatever it does.
+    watchSleep(() => events.emit("woken", undefined));
     const { program } = await appBrowser.start();
     const isHeadless = !hasDisplay();
     if (isHeadless) console.warn("No display found: the application runs without visible windows");

@@ -143,6 +143,14 @@ export function answerStreaming(
     watchDialog(answer);
   }
 
+  /** While the computer slept the answer may have come, and its stream may have died without a word. */
+  function lookAfterSleep(answer: Answer) {
+    if (!isAwaited(answer)) return;
+    answer.poller?.stop();
+    answer.poller = null;
+    answer.run(() => watchDialog(answer));
+  }
+
   /** For an answer that comes into its dialog without a stream. */
   function watchDialog(answer: Answer) {
     if (answer.poller) return;
@@ -295,8 +303,11 @@ export function answerStreaming(
     );
   }
 
-  return { read, watchDialog, fail };
+  return { read, watchDialog, lookAfterSleep, fail };
 }
+
+/** Whether it comes from the server, and not before somebody is asked. */
+const isAwaited = ({ pause, stream, poller }: Answer) => !pause && Boolean(stream || poller);
 
 function progressLabel(progress: AnswerProgress) {
   if (progress.phase === "multi_stage") {

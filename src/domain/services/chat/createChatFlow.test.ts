@@ -143,6 +143,21 @@ test("an answer stands once in both places, however it comes", async () => {
   expect(deletions()).toBe(0);
 });
 
+test("an answer that came while the computer slept is there at once", async () => {
+  const { startDialog, chatFlow } = await startAssistant();
+  const { group, send, kinds, rowsHere } = await startDialog();
+  group.scripts.push(async (job) => {
+    tell(job, BEGINNING);
+    await job.wait(60_000);
+  });
+  await send();
+  await expect.poll(kinds).toContain("token");
+  group.jobs[0]?.store(ANSWER);
+  chatFlow.lookAfterSleep();
+  await expect.poll(kinds).toContain("done");
+  expect(await rowsHere()).toEqual([QUESTION, ANSWER]);
+});
+
 /** What the user can be waiting for when he stops, and what is written by then. */
 const MOMENTS = [
   { request: "POST /g/sales/api/v1/dialogs/", written: [] },

@@ -16,6 +16,7 @@ export function createChatFlow(needs: ChatFlowNeeds) {
   return {
     ...questionSending(flow, { streaming, stopAnswer }, needs),
     ...control,
+    lookAfterSleep: () => flow.all().forEach(streaming.lookAfterSleep),
     isBusy: () => flow.all().length > 0,
     isBusyWith: (dialogId: number) => flow.isBusyWith(dialogId),
     isWritingIn: (dialogId: number) => flow.isWritingIn(dialogId),
