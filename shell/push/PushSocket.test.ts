@@ -79,6 +79,16 @@ test("a server that is down is asked after 5, 10, 30, 60 and 60 seconds, and fro
   expect(logged()).not.toContain("secret");
 });
 
+test("after a sleep of the computer a new connection takes the place of the old one, unless nobody wants any", () => {
+  const { push } = startSocket();
+  newest().open();
+  push.renew();
+  expect(FakeWebSocket.all.map(({ readyState }) => readyState)).toEqual([3, 0]);
+  push.stop();
+  push.renew();
+  expect(FakeWebSocket.all).toHaveLength(2);
+});
+
 test("the server begins after the last message that is safe with all before it", async () => {
   const { onPayload, onMsgId } = startSocket();
   newest().open();

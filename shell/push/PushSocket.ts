@@ -68,6 +68,12 @@ export class PushSocket {
     this.#connect();
   }
 
+  /** The old connection may be dead without a word. */
+  renew() {
+    this.#reconnectStep = 0;
+    this.#connect();
+  }
+
   #connect() {
     this.#disconnect();
     if (this.#topic === null || this.#isPaused) return;

@@ -79,6 +79,7 @@ export function createPushBridge(
     // A page that goes can no longer say that nobody looks at it.
     send("push.setUiContext", { focused: false }, { pageId: page.id }).catch(() => {});
   });
+  shell.on("woken", () => socket.renew());
   shell.on("quit-started", () => {
     socket.pause();
     shell.clearCards();

@@ -42,7 +42,7 @@ function start({ intervalSec }: { intervalSec: number | Error }) {
   startBackgroundSync(shell, windows, answer as typeof dispatch);
   const window = shell.createWindow({ width: 800, height: 600, minSize: { width: 1, height: 1 }, title: "" });
   const log = () => readFileSync(join(folder, "korvan-main.log"), "utf8").replace(/^\S+ /gm, "");
-  return { windows, window, synced, settings, line, log };
+  return { shell, windows, window, synced, settings, line, log };
 }
 
 test("every group of a window is synced at the interval, at most every five minutes", async () => {
@@ -90,7 +90,7 @@ test("coming back to a window syncs, also after the clock was set back, and tell
 });
 
 test("a run that has found no server or no group is repeated each minute until one has", async () => {
-  const { windows, window, synced, line } = start({ intervalSec: 0 });
+  const { shell, windows, window, synced, line } = start({ intervalSec: 0 });
   windows.windowGroups.clear();
   windows.windowActiveGroups.clear();
   window.focus();
@@ -106,4 +106,8 @@ test("a run that has found no server or no group is repeated each minute until o
   syncSoon();
   await vi.advanceTimersByTimeAsync(10 * MINUTE_MS);
   expect(synced.slice(3)).toEqual(["logistika 14.5"]);
+  shell.emit("woken", undefined);
+  shell.emit("woken", undefined);
+  await vi.advanceTimersByTimeAsync(10 * MINUTE_MS);
+  expect(synced.slice(4)).toEqual(["logistika 23.5", "logistika 24.5"]);
 });

@@ -28,6 +28,7 @@ export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry
 
   setSyncSoon(repeatSoon);
   shell.on("window-focused", () => void backgroundGroupsSync());
+  shell.on("woken", syncNow);
   void bgSyncTimer();
 
   async function bgSyncTimer() {
@@ -68,12 +69,18 @@ export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry
     if (!hasReached) repeatSoon();
   }
 
+  function syncNow() {
+    // Half of it may have been lost on the way.
+    if (isRunning) return repeatSoon();
+    lastRunAt = 0;
+    void backgroundGroupsSync();
+  }
+
   /** What was written without a connection should not wait for the interval. */
   function repeatSoon() {
     lastRunAt = 0;
     clearTimeout(repeatTimer);
-    const repeat = () => (isRunning ? repeatSoon() : backgroundGroupsSync());
-    repeatTimer = setTimeout(repeat, REPEAT_PAUSE_MS).unref();
+    repeatTimer = setTimeout(syncNow, REPEAT_PAUSE_MS).unref();
   }
 
   /** Tells whether the server was reached. */
