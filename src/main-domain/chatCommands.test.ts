@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { addMessage } from "../../testing/service/dialogs.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 
+const BEGINNING = "Поставщик обязан привезти товар за семь дней со дня";
 const MINUTE_MS = 60_000;
 const ago = (minutes: number) => new Date(Date.now() - minutes * MINUTE_MS).toISOString();
 
@@ -71,6 +72,32 @@ test.each([
   });
   expect(await dispatch("chat.getMessages", { dialogId })).toMatchObject({ resumable });
   if (answered) expect(onServer.messages.at(-1)).toMatchObject({ content: "Семь дней" });
+});
+
+test.each([
+  { read: "the whole of it", stored: `${BEGINNING} оплаты.`, isOver: true },
+  {
+    read: "the answer to a colleague, whose question was the first",
+    stored: "На складе пусто.",
+    isOver: false,
+  },
+])("an answer whose stream has died goes on to be waited for until somebody reads $read", async (row) => {
+  const { dispatch, sales, onServer, dialogId, events } = await startPulled();
+  addMessage(sales, onServer, { role: "user", content: "Что на складе?", created: ago(9) });
+  sales.scripts.push(async (job) => {
+    job.send({ type: "content", text: BEGINNING });
+    await job.wait(60_000);
+  });
+  const kinds = () => events.map(({ kind }) => kind);
+  await dispatch("chat.send", { dialogId, text: "Срок?" });
+  await expect.poll(kinds).toContain("token");
+  addMessage(sales, onServer, { role: "assistant", content: row.stored });
+
+  const opened = await dispatch("chat.getMessages", { dialogId });
+  expect(opened.resumable).toBe(!row.isOver);
+  expect(opened.messages.map(({ content }) => content).slice(-2)).toEqual(["Срок?", row.stored]);
+  expect(kinds().includes("done")).toBe(row.isOver);
+  await dispatch("chat.stop", { dialogId });
 });
 
 test("a sent question can be changed, and stays so after the next pull", async () => {

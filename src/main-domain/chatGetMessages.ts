@@ -75,6 +75,7 @@ async function pullDialog(dialog: DialogRow, serverId: number) {
     sent = detail.messages ?? [];
     return sent;
   });
+  if (sent.at(-1)?.role === "assistant") await chatFlow.lookThrough(dialog.id, sent);
   if (dialog.user_id === null) await dialogs.backfillMetadata(dialog.id, { user_id: detail?.user_id });
   if (await dialogTitles.applyServerDialogTitle(dialog, detail)) emitChatEvent("dialogs-updated", {});
   return job !== null && isWaiting(sent.at(-1), job);

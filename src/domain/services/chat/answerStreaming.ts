@@ -11,8 +11,8 @@ import type { ServiceMessage } from "../client/dialogs.ts";
 import type { Answer } from "./Answer.ts";
 import type { AnswersInFlight, ChatFlowNeeds } from "./AnswersInFlight.ts";
 import type { AnswerProgress, AnswerStreamDone, AnswerStreamEvent } from "./answerEvents.ts";
-import { answersBehind, findIn, findOwn, findUnclear, isLike } from "./answersTo.ts";
-import { createChatPoller } from "./createChatPoller.ts";
+import { answersBehind, beginsWith, findIn, findOwn, findUnclear, isLike } from "./answersTo.ts";
+import { createChatPoller, LONGEST_WAIT_MS } from "./createChatPoller.ts";
 import { storeAnswer } from "./storeAnswer.ts";
 
 /** So long may a stream say nothing before the dialog is watched as well. */
@@ -149,6 +149,16 @@ export function answerStreaming(
     answer.poller?.stop();
     answer.poller = null;
     answer.run(() => watchDialog(answer));
+  }
+
+  /**
+   * For whoever has just read the dialog on the server: he would see an answer there, and its beginning once more from a
+   * stream that has died. One that lives has told how its answer begins, and is not ended by that to another question.
+   */
+  async function lookThrough(answer: Answer, stored: ServiceMessage[]) {
+    if (!isAwaited(answer)) return;
+    const found = findIn(stored, answer, givenUpBefore(answer), LONGEST_WAIT_MS);
+    if (found && beginsWith(found.content, answer.text.serverText)) await finishWithFound(answer, found);
   }
 
   /** For an answer that comes into its dialog without a stream. */
@@ -303,7 +313,7 @@ export function answerStreaming(
     );
   }
 
-  return { read, watchDialog, lookAfterSleep, fail };
+  return { read, watchDialog, lookAfterSleep, lookThrough, fail };
 }
 
 /** Whether it comes from the server, and not before somebody is asked. */

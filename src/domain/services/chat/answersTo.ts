@@ -21,13 +21,13 @@ const LATE_ELSEWHERE_MS = 60_000;
  * Which message of its dialog on the server an answer is that no stream brings to its end. The server may also store
  * there what it had of a stopped answer, or the answer to a question that somebody has asked elsewhere.
  */
-export function findIn(messages: ServiceMessage[], answer: Read, findGivenUp: FindGivenUp) {
+export function findIn(messages: ServiceMessage[], answer: Read, findGivenUp: FindGivenUp, lateMs = LATE_MS) {
   const read = answer.text.serverText;
   const all = answersBehind(answer, messages);
   const known = findOwn(answer, all) ?? all.findLast(({ content }) => isWholeOf(content, read));
   if (known) return known;
 
-  const open = openQuestions(answer, messages, LATE_MS);
+  const open = openQuestions(answer, messages, lateMs);
   return answersTo(answer, messages).findLast(
     ({ content }) => !open.some((question) => canAnswer(content, question, answer, findGivenUp(question.id))),
   );
@@ -102,8 +102,10 @@ export const isLike = (one: string, other: string) =>
   u268PrefixSimilar(comparableAnswer(one), comparableAnswer(other));
 
 /** Whether a text is the whole of what was read to a place, which must be enough to tell. */
-export const isWholeOf = (text: string, read: string) =>
-  isLike(text, read) && comparableAnswer(text).startsWith(comparableAnswer(read));
+export const isWholeOf = (text: string, read: string) => isLike(text, read) && beginsWith(text, read);
+
+export const beginsWith = (text: string, read: string) =>
+  comparableAnswer(text).startsWith(comparableAnswer(read));
 
 /** Whether a text may belong to what was read to a place, however little that is. */
 export function isPartOf(text: string, read: string) {

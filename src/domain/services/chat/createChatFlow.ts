@@ -1,3 +1,4 @@
+import type { ServiceMessage } from "../client/dialogs.ts";
 import { AnswersInFlight, type ChatFlowNeeds } from "./AnswersInFlight.ts";
 import { answerControl } from "./answerControl.ts";
 import { answerStreaming } from "./answerStreaming.ts";
@@ -17,6 +18,11 @@ export function createChatFlow(needs: ChatFlowNeeds) {
     ...questionSending(flow, { streaming, stopAnswer }, needs),
     ...control,
     lookAfterSleep: () => flow.all().forEach(streaming.lookAfterSleep),
+    /** Ends the answer that a dialog of the calling group waits for if it is among what has just been read there. */
+    async lookThrough(dialogId: number, stored: ServiceMessage[]) {
+      const answer = flow.find(dialogId);
+      if (answer) await streaming.lookThrough(answer, stored);
+    },
     isBusy: () => flow.all().length > 0,
     isBusyWith: (dialogId: number) => flow.isBusyWith(dialogId),
     isWritingIn: (dialogId: number) => flow.isWritingIn(dialogId),

@@ -21,7 +21,7 @@ const scaled = (ms: number) => Math.max(1, Math.round(ms / SCALE));
 const FAST = { untilMs: scaled(5 * 60_000), intervalMs: scaled(20_000), label: "Поиск источников" };
 const MID = { untilMs: scaled(30 * 60_000), intervalMs: scaled(40_000), label: "Анализ" };
 const SLOW = { intervalMs: scaled(120_000), label: "Генерация ответа" };
-const LIFETIME_MS = scaled(40 * 60_000);
+export const LONGEST_WAIT_MS = scaled(40 * 60_000);
 const STALLED_TICKS_BEFORE_FETCH = 2;
 const LISTED_DIALOGS = 20;
 
@@ -49,7 +49,7 @@ export function createChatPoller(client: Pick<SavrionClient, "getDialogs" | "get
     const elapsedMs = performance.now() - startedAtMs;
     const tier = elapsedMs < FAST.untilMs ? FAST : elapsedMs < MID.untilMs ? MID : SLOW;
     current.onStatus(tier.label);
-    const isLast = elapsedMs >= LIFETIME_MS;
+    const isLast = elapsedMs >= LONGEST_WAIT_MS;
     const answer = await look(current, { isLast }).catch((error) => {
       console.warn(`[ChatPoller] ${isLast ? "final check failed" : "tick error"}:`, errorMessage(error));
     });
