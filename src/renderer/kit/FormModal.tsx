@@ -63,7 +63,9 @@ export function FormModal({
         </>
       }
     >
-      {draft && !draft.isEmpty && !draft.isOutdated && <Notice>Здесь то, что вы не успели сохранить.</Notice>}
+      {draft && !draft.isEmpty && !draft.isOutdated && (
+        <Notice>Здесь то, что вы не успели сохранить. Если это не нужно, нажмите «Отмена».</Notice>
+      )}
       {draft?.isOutdated && (
         <Notice tone="warning">
           Здесь то, что вы не успели сохранить. С тех пор текст изменили: «Сохранить» заменит его, «Отмена»
