@@ -64,6 +64,9 @@ test("an article is written, also after its form or window was closed, and opens
   await page.keyboard.type("Отпуска летом");
   await page.keyboard.press("Enter");
   await page.keyboard.type("Заявления");
+  await button("Опубликован").click();
+  await button("По приглашению").click();
+  await page.getByRole("checkbox", { name: "Регламенты" }).check();
   await button("Закрыть").click();
   await button("Новая статья").click();
   await expect.poll(() => page.getByLabel("Содержание").inputValue()).toBe("Заявления");
@@ -72,12 +75,11 @@ test("an article is written, also after its form or window was closed, and opens
   await button("Статьи").click();
   await button("Новая статья").click();
   await page.getByText("Здесь то, что вы не успели сохранить").waitFor();
-  await button("Опубликован").click();
-  await page.getByRole("checkbox", { name: "Регламенты" }).check();
   await button("Создать").click();
   await row("Заявления до мая").click();
   await page.getByText("Теги (1)").waitFor();
   expect(await button("Опубликован").getAttribute("aria-pressed")).toBe("true");
+  expect(await button("По приглашению").getAttribute("aria-pressed")).toBe("true");
 
   await page.getByLabel("Содержание").fill("Заявления до июня");
   await page.reload();

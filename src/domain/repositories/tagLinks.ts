@@ -34,10 +34,11 @@ export function tagLinks(openDb: OpenDb, { name: table, owner, tag = "tag_id" }:
       );
     },
 
+    /** Does nothing for a tag that is gone by now. */
     async addTag(ownerId: number, tagId: number) {
       const db = await openDb();
       await db.runAsync(
-        `INSERT INTO ${table} (${owner}, ${tag}, sync_state) VALUES (?, ?, 'pending_push')
+        `INSERT INTO ${table} (${owner}, ${tag}, sync_state) SELECT ?, id, 'pending_push' FROM tags WHERE id = ?
          ON CONFLICT DO UPDATE SET sync_state = 'pending_push'`,
         [ownerId, tagId],
       );

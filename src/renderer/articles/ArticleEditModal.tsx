@@ -1,8 +1,9 @@
-import { type KeyboardEvent, useCallback, useRef, useState } from "react";
+import { type KeyboardEvent, useCallback, useRef } from "react";
 import type { ArticleFields, ArticleRow } from "../../domain/repositories/ArticleRepository.ts";
 import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { FormModal } from "../kit/FormModal.tsx";
+import { useKeptChoices } from "../kit/hooks/useKeptChoices.ts";
 import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
 import { useRowEdit } from "../kit/hooks/useRowEdit.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
@@ -24,15 +25,22 @@ const fieldsOf = ({ title, description, status, access_level }: ArticleFields): 
   access_level,
 });
 
+type Choices = Pick<ArticleFields, "status" | "access_level"> & { tagIds: number[] | null };
+
+const keepAll = (choices: Choices) => choices;
+
 export function ArticleEditModal({ article, onClose, onSaved }: Props) {
   const id = article?.id ?? null;
   const { values, field, draft } = useKeptFields(`article:${id ?? "new"}`, {
     title: article?.title ?? "",
     description: article?.description ?? "",
   });
-  const [status, setStatus] = useState(article?.status ?? "draft");
-  const [access, setAccess] = useState(article?.access_level ?? "link");
-  const [tagIds, setTagIds] = useState<number[] | null>(null);
+  const initial: Choices = {
+    status: article?.status ?? "draft",
+    access_level: article?.access_level ?? "link",
+    tagIds: null,
+  };
+  const [{ tagIds, ...choices }, choose] = useKeptChoices(draft, initial, article ? undefined : keepAll);
   const readTags = useCallback(
     async () => (id === null ? [] : (await callDomain("articles.get", { id })).tags),
     [id],
@@ -46,7 +54,7 @@ export function ArticleEditModal({ article, onClose, onSaved }: Props) {
   }
   const save = useRowEdit(article, fieldsOf);
   const form = useSubmit(async () => {
-    const fields = fieldsOf({ ...values, status, access_level: access });
+    const fields = fieldsOf({ ...values, ...choices });
     if (!fields.title) throw new Error("Введите заголовок");
     await save(fields, (edit) => callDomain("articles.save", { id, ...edit, tagIds }));
     draft.forget();
@@ -75,17 +83,25 @@ export function ArticleEditModal({ article, onClose, onSaved }: Props) {
         <TextArea {...field("description")} ref={text} rows={6} placeholder="Текст статьи" />
       </Field>
       <Setting label="Статус">
-        <Segments options={ArticleStatusOptions} value={status} onChange={setStatus} />
+        <Segments
+          options={ArticleStatusOptions}
+          value={choices.status}
+          onChange={(status) => choose({ status })}
+        />
       </Setting>
       <Setting label="Доступ">
-        <Segments options={ArticleAccessOptions} value={access} onChange={setAccess} />
+        <Segments
+          options={ArticleAccessOptions}
+          value={choices.access_level}
+          onChange={(access_level) => choose({ access_level })}
+        />
       </Setting>
       <TagsField
         label="Теги"
         none="Нет тегов. Создайте их в разделе «Теги»."
         readChosen={readTags}
         value={tagIds}
-        onChange={setTagIds}
+        onChange={(tagIds) => choose({ tagIds })}
       />
     </FormModal>
   );

@@ -6,6 +6,7 @@ import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { Fold } from "../kit/controls/Fold.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { FormModal } from "../kit/FormModal.tsx";
+import { useKeptChoices } from "../kit/hooks/useKeptChoices.ts";
 import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
 import { useRowEdit } from "../kit/hooks/useRowEdit.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
@@ -19,9 +20,14 @@ import {
   ConferenceStartNoticeOptions,
   GuestLinkAccessLevels,
 } from "./conferenceChoices.ts";
-import { conferenceFields, conferenceValues, untouchedFields } from "./conferenceForm.ts";
+import {
+  type ConferenceValues,
+  conferenceFields,
+  conferenceValues,
+  untouchedFields,
+} from "./conferenceForm.ts";
 import { ConferenceAccessIcons } from "./conferenceLabels.ts";
-import { NewConferenceMembers, useNewMembers } from "./NewConferenceMembers.tsx";
+import { NewConferenceMembers, type NewMembers } from "./NewConferenceMembers.tsx";
 import { SelfPushSetting, useSelfPush } from "./SelfPushSetting.tsx";
 import { withTips } from "./withTips.ts";
 import "./ConferenceEditModal.css";
@@ -42,16 +48,30 @@ const SERVERS_LIMIT_MS = 5000;
 const readServers = async () =>
   (await callDomain("conf.bbbServers")).filter(({ is_active }) => is_active === true);
 
+type Choices = ConferenceValues & NewMembers & { tagIds: number[] | null };
+
+/**
+ * What of a new conference is kept with its texts. A password is never written down, and without it a link would let in
+ * more people than was meant.
+ */
+function whoMayEnter({ access, guestPassword, tagIds, moderators, watchers }: Choices): Partial<Choices> {
+  const needsPassword = guestPassword !== "" && GuestLinkAccessLevels.includes(access);
+  return { ...(!needsPassword && { access }), tagIds, moderators, watchers };
+}
+
+const idsOf = (members: { id: number }[]) => members.map(({ id }) => id);
+
 export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: Props) {
   const id = conference?.id ?? null;
-  const [choices, setChoices] = useState(() => conferenceValues(conference));
+  const initial: Choices = { ...conferenceValues(conference), tagIds: null, moderators: [], watchers: [] };
   const texts = useKeptFields(`conference:${id ?? "new"}`, {
-    title: choices.title,
-    description: choices.description,
-    welcome: choices.welcome,
+    title: initial.title,
+    description: initial.description,
+    welcome: initial.welcome,
   });
+  const [choices, change] = useKeptChoices(texts.draft, initial, conference ? undefined : whoMayEnter);
+  const { tagIds, moderators, watchers } = choices;
   const values = { ...choices, ...texts.values };
-  const change = (changed: Partial<typeof values>) => setChoices((old) => ({ ...old, ...changed }));
   const text = (name: "guestPassword" | "maxParticipants") => ({
     value: values[name],
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
@@ -65,12 +85,10 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
   }, []);
   const servers = useLiveData(listServers).data;
   const videoServerId = values.videoServerId ?? servers?.[0]?.id ?? null;
-  const [tagIds, setTagIds] = useState<number[] | null>(null);
   const readTags = useCallback(
     async () => (id === null ? [] : (await callDomain("conf.get", { id })).tags),
     [id],
   );
-  const members = useNewMembers();
   const selfPush = useSelfPush(id, groupSn);
   const [isMoreWanted, setIsMoreWanted] = useState<boolean | null>(null);
   // What was left unsaved there is sent with the rest, so it must be seen.
@@ -93,7 +111,12 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
       chosen.videoServerId = listed?.[0]?.id ?? null;
     }
     const saved = await save(conferenceFields(chosen), (edit) =>
-      callDomain("conf.save", { id, tagIds, ...edit, ...(!conference && members.ids) }),
+      callDomain("conf.save", {
+        id,
+        tagIds,
+        ...edit,
+        ...(!conference && { moderatorIds: idsOf(moderators), watcherIds: idsOf(watchers) }),
+      }),
     );
     try {
       if (isSameGroup()) await selfPush.save(saved.id);
@@ -127,7 +150,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
               maxLength={255}
             />
           </Field>
-          <ConferenceSchedule values={values} conference={conference} onChange={setChoices} />
+          <ConferenceSchedule values={values} conference={conference} onChange={change} />
           <div className="conference-settings">
             <Setting label="Запись">
               <Segments
@@ -180,7 +203,9 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
               disabled={!hasGuests}
             />
           </Field>
-          {!conference && <NewConferenceMembers {...members} />}
+          {!conference && (
+            <NewConferenceMembers moderators={moderators} watchers={watchers} onChange={change} />
+          )}
         </section>
         <Fold
           open={hasMore}
@@ -237,7 +262,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
               foldTitle="Отметить теги, к которым относится видеоконференция"
               readChosen={readTags}
               value={tagIds}
-              onChange={setTagIds}
+              onChange={(tagIds) => change({ tagIds })}
             />
           </>
         )}

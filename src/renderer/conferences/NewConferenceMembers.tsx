@@ -5,22 +5,28 @@ import { type ConferenceMember, memberName } from "./conferenceMembers.ts";
 import { usePeopleSearch } from "./usePeopleSearch.ts";
 
 /** The people of a conference that is not there yet. */
-export function useNewMembers() {
-  const [moderators, setModerators] = useState<ConferenceMember[]>([]);
-  const [watchers, setWatchers] = useState<ConferenceMember[]>([]);
-  return {
-    roles: [
-      { role: "moderator", none: "Кроме вас — никто", members: moderators, setMembers: setModerators },
-      { role: "watcher", none: "Участники не выбраны", members: watchers, setMembers: setWatchers },
-    ] as const,
-    ids: { moderatorIds: moderators.map(({ id }) => id), watcherIds: watchers.map(({ id }) => id) },
-  };
-}
+export type NewMembers = { moderators: ConferenceMember[]; watchers: ConferenceMember[] };
 
-export function NewConferenceMembers({ roles }: Pick<ReturnType<typeof useNewMembers>, "roles">) {
+type Props = NewMembers & { onChange: (changed: Partial<NewMembers>) => void };
+
+export function NewConferenceMembers({ moderators, watchers, onChange }: Props) {
   const [isOpen, setIsOpen] = useState(false);
   const search = usePeopleSearch();
-  const everybody = roles.flatMap(({ members }) => members);
+  const everybody = [...moderators, ...watchers];
+  const roles = [
+    {
+      role: "moderator",
+      none: "Кроме вас — никто",
+      members: moderators,
+      setMembers: (moderators: ConferenceMember[]) => onChange({ moderators }),
+    },
+    {
+      role: "watcher",
+      none: "Участники не выбраны",
+      members: watchers,
+      setMembers: (watchers: ConferenceMember[]) => onChange({ watchers }),
+    },
+  ] as const;
 
   return (
     <>

@@ -1,5 +1,5 @@
 import { shareDatabase } from "../../domain/utils/shareDatabase.ts";
-import { localKeys, removeLocalValue } from "./localStore.ts";
+import { localKeys, readLocalValue, removeLocalValue, writeLocalValue } from "./localStore.ts";
 
 /** Names what the windows keep of one group. What belongs to a row ends with its number. */
 export const groupKey = (kind: string, group: string, what = "") => `${kind}:${group}${what && `:${what}`}`;
@@ -16,11 +16,17 @@ export const hasFormDrafts = (group: string) =>
 export const removeGroupValues = (group: string) => removeWhere((key) => key.split(":")[1] === group);
 
 /** For a restore of these groups: the numbers of their rows may mean others afterwards. */
-export const removeRowDrafts = (restored: string[]) =>
-  removeWhere((key) => {
+export function removeRowDrafts(restored: string[]) {
+  const isRestored = (key: string) => {
     const [, group = ""] = key.split(":");
-    return /^\w+-draft:.*\d$/.test(key) && restored.some((other) => shareDatabase(other, group));
-  });
+    return restored.some((other) => shareDatabase(other, group));
+  };
+  removeWhere((key) => /^\w+-draft:.*\d$/.test(key) && isRestored(key));
+  for (const key of localKeys().filter((key) => /^form-draft:.*:new$/.test(key) && isRestored(key))) {
+    const { choices, ...texts } = JSON.parse(readLocalValue(key) || "{}");
+    if (choices) writeLocalValue(key, JSON.stringify({ ...texts, choices: { ...choices, tagIds: null } }));
+  }
+}
 
 function removeWhere(isMeant: (key: string) => boolean) {
   for (const key of localKeys().filter(isMeant)) removeLocalValue(key);

@@ -45,7 +45,10 @@ export function TagsField({
     return { chosen: chosen.map(({ id }) => id), offered: all.filter(({ id }) => id !== except) };
   }, [readChosen, except]);
   const tags = useLiveData(read, "tags-updated");
-  const chosen = value ?? tags.data?.chosen ?? [];
+  // One of them may be gone since.
+  const chosen = (value ?? tags.data?.chosen ?? []).filter((id) =>
+    tags.data?.offered.some((tag) => tag.id === id),
+  );
 
   const choice = (
     <LoadState {...tags} inline loading={<Loading rows={3} rowHeight={32} />}>

@@ -60,28 +60,42 @@ function openDraft(form: string, initial: Texts, openForms: string[] = []) {
   const left = findGroupKeys("form-draft", group, form).filter((key) => !openForms.includes(key));
   const key = left[0] ?? groupKey("form-draft", group, `${crypto.randomUUID()}:${form}`);
   let stored = readLocalValue(key) || "{}";
-  const kept: Kept = JSON.parse(stored);
+  const { choices: chosen, ...typed } = JSON.parse(stored);
+  const kept: Kept = typed;
   const found = Object.entries(kept).filter(([name, { typed }]) => typed !== initial[name]);
   const marks = Object.fromEntries(Object.entries(initial).map(([name, text]) => [name, markOf(text)]));
+  let changes = Object.entries(kept);
+  let choices: object | undefined = chosen;
   let isForgotten = false;
+
+  function store() {
+    if (isForgotten) return;
+    const text = JSON.stringify(changes.length > 0 ? { ...Object.fromEntries(changes), choices } : {});
+    // Written again as its window closes, it would come back after its group was forgotten.
+    if (text === stored) return;
+    stored = text;
+    if (changes.length > 0) writeLocalValue(key, text);
+    else removeLocalValue(key);
+  }
+
   return {
     key,
     texts: Object.fromEntries(found.map(([name, { typed }]) => [name, typed])),
+    choices,
     isEmpty: found.length === 0,
     /** Others have changed the text since. */
     isOutdated: found.some(([name, { over }]) => over !== marks[name]),
 
     keep(values: Texts) {
-      if (isForgotten) return;
-      const changes = Object.entries(values)
+      changes = Object.entries(values)
         .filter(([name, typed]) => typed !== initial[name])
-        .map(([name, typed]) => [name, { typed, over: kept[name]?.over ?? marks[name] }]);
-      const text = JSON.stringify(Object.fromEntries(changes));
-      // Written again as its window closes, it would come back after its group was forgotten.
-      if (text === stored) return;
-      stored = text;
-      if (changes.length > 0) writeLocalValue(key, text);
-      else removeLocalValue(key);
+        .map(([name, typed]) => [name, { typed, over: kept[name]?.over ?? marks[name] ?? 0 }]);
+      store();
+    },
+    /** They go with the texts: without one there is nothing to keep. */
+    keepChoices(newChoices?: object) {
+      choices = newChoices;
+      store();
     },
     /** For a text that belongs to another form. */
     leave() {

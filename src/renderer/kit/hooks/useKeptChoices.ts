@@ -1,0 +1,23 @@
+import { useEffect, useState } from "react";
+import type { FormDraft } from "./useKeptFields.ts";
+
+/**
+ * What is chosen in a form beside its texts. `keptOf` names what is kept with them, for a thing that isn't there yet: of
+ * any other the newer choices hold. It must keep its identity between renders.
+ */
+export function useKeptChoices<Choices extends object>(
+  draft: FormDraft,
+  initial: Choices,
+  keptOf?: (choices: Choices) => Partial<Choices>,
+) {
+  const open = () => ({ draft, choices: { ...initial, ...draft.choices } });
+  const [state, setState] = useState(open);
+  // The first draft may belong to the same form in another window.
+  if (state.draft !== draft) setState(open());
+
+  const { choices } = state;
+  useEffect(() => draft.keepChoices(keptOf?.(choices)), [draft, choices, keptOf]);
+  const choose = (changed: Partial<Choices>) =>
+    setState((old) => ({ ...old, choices: { ...old.choices, ...changed } }));
+  return [choices, choose] as const;
+}
