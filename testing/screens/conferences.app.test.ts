@@ -88,14 +88,21 @@ test("a link leads into its meeting once, and counts for nothing when it was rep
   await page.getByRole("dialog").waitFor({ state: "detached" });
 });
 
-test("a text that was left unsaved among the rare settings is seen before it is sent", async () => {
+test("a text that was left unsaved is seen before it is sent, and without its password opens no meeting", async () => {
   await button("Новая видеоконференция").click();
+  await button("По ссылке").click();
+  await page.getByLabel("Пароль для гостей").fill("весна");
   await page.getByRole("button", { name: /^Ещё —/ }).click();
   await page.getByLabel("Описание").fill("Старая повестка");
   await page.reload();
   await button("Видеоконференции").click();
   await button("Новая видеоконференция").click();
   await expect.poll(() => page.getByLabel("Описание").inputValue()).toBe("Старая повестка");
+  expect(await button("Для группы").getAttribute("aria-pressed")).toBe("true");
+  await button("По приглашению").click();
+  await button("Закрыть").click();
+  await button("Новая видеоконференция").click();
+  expect(await button("По приглашению").getAttribute("aria-pressed")).toBe("true");
   await button("Отмена").click();
 });
 

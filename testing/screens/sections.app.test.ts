@@ -81,7 +81,8 @@ test("an article is written, also after its form or window was closed, and opens
   expect(await button("Опубликован").getAttribute("aria-pressed")).toBe("true");
   expect(await button("По приглашению").getAttribute("aria-pressed")).toBe("true");
 
-  await page.getByLabel("Содержание").fill("Заявления до июня");
+  const longText = `Заявления до июня. ${"Отпускные приходят за три дня. ".repeat(4)}`;
+  await page.getByLabel("Содержание").fill(longText);
   await page.reload();
   await page.evaluate(async () => {
     const { domain } = window.desktop;
@@ -92,8 +93,10 @@ test("an article is written, also after its form or window was closed, and opens
   await button("Статьи").click();
   await row("Заявления до апреля").click();
   await page.getByText("С тех пор текст изменили").waitFor();
-  await expect.poll(() => page.getByLabel("Содержание").inputValue()).toBe("Заявления до июня");
+  await expect.poll(() => page.getByLabel("Содержание").inputValue()).toBe(longText);
   await button("Отмена").click();
+  await page.getByText("Удалить новый текст?").waitFor();
+  await button("Удалить").click();
   await row("Заявления до апреля").click();
   await expect.poll(() => page.getByLabel("Содержание").inputValue()).toBe("Заявления до апреля");
   await button("Отмена").click();

@@ -3,6 +3,7 @@ import { Button } from "./controls/Button.tsx";
 import { ErrorLine } from "./controls/ErrorLine.tsx";
 import { Notice } from "./controls/Notice.tsx";
 import type { FormDraft } from "./hooks/useKeptFields.ts";
+import { useQuestion } from "./hooks/useQuestion.tsx";
 import { ModalFrame } from "./ModalFrame.tsx";
 import type { ModalDrag } from "./useModalDrag.ts";
 
@@ -38,41 +39,53 @@ export function FormModal({
   children,
   ...frame
 }: Props) {
-  const giveUp = () => {
+  const { ask, question } = useQuestion();
+  const giveUp = async () => {
     draft?.forget();
     onClose();
   };
+  function cancel() {
+    if (!draft?.isLong()) return giveUp();
+    ask({
+      title: "Удалить новый текст?",
+      text: "Вы написали его и не сохранили. Вернуть его будет нельзя.",
+      act: giveUp,
+    });
+  }
   return (
-    <ModalFrame
-      {...frame}
-      grows={grows}
-      closeOnEscape={false}
-      closeOnBackdrop={false}
-      busy={isBusy}
-      onClose={onClose}
-      onSubmit={submit}
-      aside={error && <ErrorLine>{error}</ErrorLine>}
-      actions={
-        <>
-          <Button disabled={isBusy} onClick={giveUp}>
-            Отмена
-          </Button>
-          <Button type="submit" tone="accent" busy={isBusy} busyLabel={busyLabel}>
-            {submitLabel}
-          </Button>
-        </>
-      }
-    >
-      {draft && !draft.isEmpty && !draft.isOutdated && (
-        <Notice>Здесь то, что вы не успели сохранить. Если это не нужно, нажмите «Отмена».</Notice>
-      )}
-      {draft?.isOutdated && (
-        <Notice tone="warning">
-          Здесь то, что вы не успели сохранить. С тех пор текст изменили: «Сохранить» заменит его, «Отмена»
-          оставит новый.
-        </Notice>
-      )}
-      {children}
-    </ModalFrame>
+    <>
+      <ModalFrame
+        {...frame}
+        grows={grows}
+        closeOnEscape={false}
+        closeOnBackdrop={false}
+        busy={isBusy}
+        onClose={onClose}
+        onSubmit={submit}
+        aside={error && <ErrorLine>{error}</ErrorLine>}
+        actions={
+          <>
+            <Button disabled={isBusy} onClick={cancel}>
+              Отмена
+            </Button>
+            <Button type="submit" tone="accent" busy={isBusy} busyLabel={busyLabel}>
+              {submitLabel}
+            </Button>
+          </>
+        }
+      >
+        {draft && !draft.isEmpty && !draft.isOutdated && (
+          <Notice>Здесь то, что вы не успели сохранить. Если это не нужно, нажмите «Отмена».</Notice>
+        )}
+        {draft?.isOutdated && (
+          <Notice tone="warning">
+            Здесь то, что вы не успели сохранить. С тех пор текст изменили: «Сохранить» заменит его, «Отмена»
+            оставит новый.
+          </Notice>
+        )}
+        {children}
+      </ModalFrame>
+      {question}
+    </>
   );
 }

@@ -10,6 +10,9 @@ type Texts = Record<string, string>;
 /** What was typed, and the mark of the text that it replaces. */
 type Kept = Record<string, { typed: string; over: number }>;
 
+/** About a line of a form: fewer letters are soon typed again. */
+const MANY_LETTERS = 100;
+
 /** Not with every letter: a text as long as a book takes a tenth of a second to write. */
 const REST_MS = 1000;
 
@@ -92,6 +95,8 @@ function openDraft(form: string, initial: Texts, openForms: string[] = []) {
         .map(([name, typed]) => [name, { typed, over: kept[name]?.over ?? marks[name] ?? 0 }]);
       store();
     },
+    /** Whether more than a few words would go with it. Those of the last second don't count yet. */
+    isLong: () => changes.some(([name, { typed }]) => countNewLetters(typed, initial[name]) > MANY_LETTERS),
     /** They go with the texts: without one there is nothing to keep. */
     keepChoices(newChoices?: object) {
       choices = newChoices;
@@ -106,6 +111,19 @@ function openDraft(form: string, initial: Texts, openForms: string[] = []) {
       removeLocalValue(key);
     },
   };
+}
+
+/** Those of all words that the text has more often than the old one. */
+function countNewLetters(text: string, old = "") {
+  const known = new Map<string, number>();
+  for (const word of old.split(/\s+/)) known.set(word, (known.get(word) ?? 0) + 1);
+  let letters = 0;
+  for (const word of text.split(/\s+/)) {
+    const count = known.get(word) ?? 0;
+    if (count > 0) known.set(word, count - 1);
+    else letters += word.length;
+  }
+  return letters;
 }
 
 /** Tells one text from another. */
