@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { NotificationCard } from "../../src/domain/services/push/IncomingPushes.ts";
 import type { PushTransport } from "../../src/domain/services/push/PushSubscriptions.ts";
 import { isLinkIntoGroups } from "../../src/domain/utils/deeplinkFromPayload.ts";
@@ -92,5 +93,7 @@ export function createPushBridge(
       socket.stop();
       shell.clearCards();
     },
+    // With an id of its own: the same may happen again.
+    tell: (news) => void takeMessage({ text: JSON.stringify(news), id: randomUUID(), subject: "" }),
   };
 }

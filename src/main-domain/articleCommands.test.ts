@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { addArticle } from "../../testing/service/articles.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 
 test("an article is kept here at once and reaches the server on its own", async () => {
@@ -27,6 +28,43 @@ test("an article is kept here at once and reaches the server on its own", async 
   expect(await dispatch("articles.list", { search: "ёлк" })).toEqual([]);
   await expect.poll(onServer).toBeUndefined();
   await expect.poll(() => dispatch("articles.get", { id }).catch(String)).toBe("Error: Статья не найдена");
+});
+
+test("what was written into an article that a colleague has deleted is copied, or stays as a draft of its writer", async () => {
+  const { dispatch, service } = await startCommands();
+  const { setPushTransport } = await import("./sinks.ts");
+  const told: object[] = [];
+  setPushTransport({ startService() {}, stopService() {}, tell: (news) => void told.push(news) });
+  const group = service.groups.get("sales");
+  for (const title of ["Отпуска", "Премии", "Командировки"]) if (group) addArticle(group, { title });
+  await dispatch("tags.sync");
+  const [first, second, third] = await dispatch("articles.list");
+  const [tag] = await dispatch("tags.list");
+  if (!group || !first || !second || !third || !tag) throw new Error("The sample groups have changed");
+  const removeOnServer = ({ server_id }: typeof first) => {
+    group.articles = group.articles.filter(({ id }) => id !== server_id);
+  };
+  const save = (article: typeof first, fields: object) =>
+    dispatch("articles.save", { id: article.id, fields, seen: article, tagIds: [tag.id] });
+
+  removeOnServer(first);
+  await expect(save(first, { description: "Час работы" })).rejects.toThrow("Скопируйте свой текст");
+
+  await service.goAway();
+  await save(second, { description: "Час работы" });
+  await save(third, { status: "archived" });
+  await service.comeBack();
+  removeOnServer(second);
+  removeOnServer(third);
+  await dispatch("tags.sync");
+  const { title } = second;
+  const draft = { title, content: "Час работы", status: "draft", access_level: "invitation_only" };
+  await expect.poll(() => group.articles).toContainEqual(expect.objectContaining(draft));
+  const listed = await dispatch("articles.list");
+  expect(listed.map((article) => article.title)).not.toContain(third.title);
+  const here = listed.find((article) => article.title === title);
+  expect((await dispatch("articles.get", { id: here?.id ?? 0 })).tags).toMatchObject([{ name: tag.name }]);
+  expect(told).toEqual([expect.objectContaining({ title: `Статью «${title}» удалили`, group: "sales" })]);
 });
 
 test("an article that the server refuses to delete is back in the lists at once", async () => {

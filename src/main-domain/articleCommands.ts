@@ -61,7 +61,7 @@ const editArticle = rowEditor<ArticleRow, Partial<ArticleFields>>({
   refresh: (article) =>
     refreshListed(article, article.title, { getPage: savrionClient.getArticles, sync: articleSync }),
   changeEvent: "articles-updated",
-  notFound: "Статья не найдена",
+  notFound: "Статью удалили, пока вы писали. Скопируйте свой текст, чтобы он не пропал.",
 });
 
 export async function articlesDelete({ id }: { id: number }) {

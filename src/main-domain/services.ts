@@ -44,6 +44,7 @@ import {
   emitVoiceEvent,
   isRoomOpen,
   pushTransport,
+  tellUser,
 } from "./sinks.ts";
 
 // Every service and repository of the domain layer is created here, once, when the layer is loaded. Each gets what it
@@ -126,7 +127,15 @@ export const {
   dialogs,
   messages,
   dialogSync,
-} = createSyncServices({ openDb: () => database.groupDb(), client: savrionClient });
+} = createSyncServices({
+  openDb: () => database.groupDb(),
+  client: savrionClient,
+  onTextKept: (title) =>
+    tellUser({
+      title: `Статью «${title}» удалили`,
+      message: "Ваш новый текст стал черновиком, доступ — по приглашению.",
+    }),
+});
 export const { notifications, push, incomingPushes } = createPushServices({
   openSharedDb: () => database.sharedDb(),
   preferences,

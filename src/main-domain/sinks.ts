@@ -1,4 +1,4 @@
-import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import type { PushTransport } from "../domain/services/push/PushSubscriptions.ts";
 import type { UpdateTransport } from "../domain/services/updates/UpdateTransport.ts";
 import { type ChatEvents, type EventSink, emitInto, type VoiceEvents } from "../domain/utils/bridgeEvents.ts";
@@ -45,7 +45,7 @@ const ignore = () => {};
 const installed = {
   chatEventSink: ignore as EventSink<ChatEvents>,
   voiceEventSink: ignore as EventSink<VoiceEvents>,
-  pushTransport: { startService: ignore, stopService: ignore } as PushTransport,
+  pushTransport: { startService: ignore, stopService: ignore, tell: ignore } as PushTransport,
   conferenceRoomProbe: { isRoomOpen: null } as ConferenceRoomProbe,
   updateTransport: {
     checkNow: async () => ({ status: "no-data" }),
@@ -120,6 +120,10 @@ export function announceRestoredData(groups: string[]) {
 export function announceDamage() {
   withWindowGroup(null, () => emitChatEvent("data-damaged", {}));
 }
+
+/** What happened in the group behind the user's back comes like the notifications from its server. */
+export const tellUser = (news: { title: string; message: string }) =>
+  installed.pushTransport.tell({ ...news, group: currentWindowGroup() });
 
 export const pushTransport = () => installed.pushTransport;
 export const isRoomOpen = (serverId: string | null, group: string | null) =>

@@ -22,7 +22,7 @@ async function startPush() {
     const account = { email: "anna@example.org", password: "secret", session_cookie: `session=${group}` };
     await groupCredentials.upsert(group, account);
   }
-  const transport = { startService: vi.fn(), stopService: vi.fn() };
+  const transport = { startService: vi.fn(), stopService: vi.fn(), tell: vi.fn() };
   const gateway = new PushGateway(preferences);
   const push = new PushSubscriptions({
     preferences,

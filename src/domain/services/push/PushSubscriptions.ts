@@ -14,6 +14,8 @@ export type PushTransport = {
   /** `sinceId` is the last message that was received. */
   startService(topic: string, wsUrl: string, sinceId: string | null): void;
   stopService(): void;
+  /** Shows and records news of this computer as if they had come from the service. */
+  tell(news: { title: string; message: string; group: string | null }): void;
 };
 
 export type PushStatus = {

@@ -17,10 +17,10 @@ import { createDocumentSync } from "./DocumentSync.ts";
 import type { Transaction } from "./pullList.ts";
 import { createTagSync } from "./TagSync.ts";
 
-type Needs = { openDb: OpenDb; client: SavrionClient };
+type Needs = { openDb: OpenDb; client: SavrionClient; onTextKept?: (title: string) => void };
 
 /** The mirrors of what the groups' servers have, and what keeps them in step. */
-export function createSyncServices({ openDb, client }: Needs) {
+export function createSyncServices({ openDb, client, onTextKept }: Needs) {
   const syncLog = new SyncLogRepository(openDb);
   const syncMap = new EntitySyncMapRepository(openDb);
   const tags = createTagRepository(openDb);
@@ -29,7 +29,7 @@ export function createSyncServices({ openDb, client }: Needs) {
   const tagSync = createTagSync({ ...core, tags, client });
 
   const articles = createArticleRepository(openDb);
-  const articleSync = createArticleSync({ ...core, articles, client });
+  const articleSync = createArticleSync({ ...core, articles, client, onTextKept });
 
   const documents = createDocumentRepository(openDb);
   const docTombstones = new DocTombstones();

@@ -34,6 +34,8 @@ export type SyncedEntity<Row extends SyncedRow, FromServer extends ServerRow> = 
   updateOnServer: (serverId: number, changes: Partial<Row>, row: Row) => Promise<FromServer>;
   /** Answers the server's row. Without it, rows that the server doesn't know are left alone. */
   createOnServer?: (row: Row) => Promise<FromServer>;
+  /** For a row with unsent changes that is gone from the server, before it goes from here. */
+  keepText?: (id: number) => Promise<void>;
   /** For a row that was changed later here: takes what the server alone decides. */
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
   /** The rows that were just deleted on the server from here: a list that was asked for before still has them. */

@@ -82,8 +82,14 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
         await send(row, () => entity.updateOnServer(server_id, changes, row));
         counts.updated += 1;
       } catch (error) {
-        if (await isGone(error, entity.getPage)) await remove(row.id);
-        else await refuse(row, error);
+        if (await isGone(error, entity.getPage)) {
+          await transaction(async () => {
+            await entity.keepText?.(row.id);
+            await remove(row.id);
+          });
+        } else {
+          await refuse(row, error);
+        }
         if (mayHaveStored(error)) continue;
       }
       await syncMap.forgetSent(type, [row]);
