@@ -1,5 +1,4 @@
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
-import { asTyped } from "../domain/utils/asTyped.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { backgroundPush } from "./backgroundPush.ts";
@@ -33,9 +32,8 @@ export async function tagsList({ search, refresh, userRefresh }: ListRequest) {
     const push = () => tagSync.push({ isListed: true });
     void backgroundPull("tags-updated", tagSync.pull, { byUser: userRefresh, push });
   }
-  const text = search && asTyped(search);
   try {
-    return await (text ? tags.search(text, { limit: 200 }) : tags.getAll());
+    return await (search?.trim() ? tags.search(search, { limit: 200 }) : tags.getAll());
   } catch (error) {
     console.warn("[main-domain] tags.list failed:", errorMessage(error));
     return [];

@@ -22,10 +22,22 @@ test.each([
   { query: "50%", found: ["Скидка 50%"] },
   { query: "a_b", found: ["a_b"] },
   { query: "\\", found: ["C:\\"] },
-  { query: " АКЦ", found: ["акция"] },
+  { query: " АКЦ", found: ["Акция", "Акция года"] },
+  { query: "скидка", found: ["скидка", "Скидка", "Большая скидка", "Скидка 50%"] },
   { query: "  ", found: [] },
 ])("a search for $query finds $found", async ({ query, found }) => {
-  const { tags } = await createTags("Скидка 50%", "500 рублей", "axb", "a_b", "C:\\", "акция");
+  const { tags } = await createTags(
+    "Скидка 50%",
+    "Скидка",
+    "скидка",
+    "Большая скидка",
+    "500 рублей",
+    "axb",
+    "a_b",
+    "C:\\",
+    "Акция",
+    "Акция года",
+  );
   expect((await tags.search(query)).map(({ name }) => name)).toEqual(found);
 });
 

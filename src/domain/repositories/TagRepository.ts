@@ -1,4 +1,5 @@
 import type { OpenDb } from "../db/OpenDb.ts";
+import { asTyped } from "../utils/asTyped.ts";
 import { localSearch } from "../utils/localSearch.ts";
 import { type ServerRow, type SyncedRow, syncedRows } from "./syncedRows.ts";
 import { tagLinks } from "./tagLinks.ts";
@@ -8,6 +9,8 @@ export type TagRow = SyncedRow & { name: string; description: string | null };
 type ServerTag = ServerRow & { name: string; description?: string | null };
 
 export type TagRepository = ReturnType<typeof createTagRepository>;
+
+const letters = new Intl.Collator("ru", { sensitivity: "base" });
 
 /** Everywhere that a tag is named, with the column that names the other side. */
 const LINKS_TO_TAGS = [
@@ -41,10 +44,16 @@ export function createTagRepository(openDb: OpenDb) {
 
   return {
     ...rows,
-
     getAll,
 
-    search: async (query: string, { limit = 20 } = {}) => localSearch(await getAll(), query, ["name"], limit),
+    /** By their names. A tag that is called exactly so comes first. */
+    async search(query: string, { limit = 20 } = {}) {
+      const text = asTyped(query);
+      const likeness = ({ name }: TagRow) =>
+        Number(letters.compare(name, text) === 0) + Number(name === text);
+      const found = localSearch(await getAll(), text, ["name"]);
+      return found.toSorted((one, other) => likeness(other) - likeness(one)).slice(0, limit);
+    },
 
     create: ({ name, description = null }: { name: string; description?: string | null }) =>
       rows.insertPending({ name, description }),
