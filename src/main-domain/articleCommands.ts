@@ -3,9 +3,10 @@ import { backgroundPull } from "./backgroundPull.ts";
 import { backgroundPush } from "./backgroundPush.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshListed } from "./refreshListed.ts";
-import { rowEditor, type SavedRow } from "./rowEditor.ts";
+import { bringNewest, rowEditor, type SavedRow } from "./rowEditor.ts";
 import { articleSync, articles, savrionClient } from "./services.ts";
 import { setTags } from "./setTags.ts";
+import { emitChatEvent } from "./sinks.ts";
 
 export const ARTICLE_COMMANDS = {
   "articles.list": orEmpty(articlesList),
@@ -30,8 +31,12 @@ export async function articlesList({ search, refresh, userRefresh }: ListRequest
   return search ? articles.search(search) : articles.getAll();
 }
 
-export async function articlesGet({ id }: { id: number }) {
+/** With `refresh` as the server has it, if that can be reached. */
+export async function articlesGet({ id, refresh = false }: { id: number; refresh?: boolean }) {
+  const known = await articles.getById(id);
+  if (refresh) await bringNewest(editedArticles, id);
   const article = await articles.getById(id);
+  if (article?.updated_at !== known?.updated_at) emitChatEvent("articles-updated", {});
   if (!article) throw new Error("Статья не найдена");
   return { article, tags: await articles.getTags(id) };
 }
@@ -56,10 +61,14 @@ export async function articlesSave({ id: knownId, fields = {}, seen, tagIds = []
   return { id };
 }
 
-const editArticle = rowEditor<ArticleRow, Partial<ArticleFields>>({
+const editedArticles = {
   ...articles,
-  refresh: (article) =>
+  refresh: (article: ArticleRow) =>
     refreshListed(article, article.title, { getPage: savrionClient.getArticles, sync: articleSync }),
+};
+
+const editArticle = rowEditor<ArticleRow, Partial<ArticleFields>>({
+  ...editedArticles,
   changeEvent: "articles-updated",
   notFound: "Статью удалили, пока вы писали. Скопируйте свой текст, чтобы он не пропал.",
 });

@@ -34,9 +34,7 @@ const SHORT_PATIENCE_MS = 3000;
 /** What is returned changes a row here, unless that would replace what others have written since the user saw it. */
 export function rowEditor<Row extends SyncedRow, Fields extends object>(rows: EditedRows<Row, Fields>) {
   return async (id: number, { fields, seen }: Edit<Fields>): Promise<SavedRow> => {
-    const known = await rows.getById(id);
-    if (seen && known?.server_id) await withinPatience(() => rows.refresh(known));
-
+    if (seen) await bringNewest(rows, id);
     const row = await rows.getById(id);
     const isGone = !row || row.sync_state === "pending_delete";
     const unseen = isGone ? null : findUnseen(row, { fields, seen });
@@ -46,6 +44,15 @@ export function rowEditor<Row extends SyncedRow, Fields extends object>(rows: Ed
     if (Object.values(fields).some((value) => value !== undefined)) await rows.update(id, fields);
     return { id };
   };
+}
+
+/** For a row that somebody wants to see or change, as long as the server doesn't take too long. */
+export async function bringNewest<Row extends SyncedRow>(
+  { getById, refresh }: Pick<EditedRows<Row, never>, "getById" | "refresh">,
+  id: number,
+) {
+  const known = await getById(id);
+  if (known?.server_id) await withinPatience(() => refresh(known));
 }
 
 async function withinPatience(refresh: () => Promise<unknown>) {

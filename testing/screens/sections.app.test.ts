@@ -145,14 +145,18 @@ test("two windows with the same form keep a text each", async () => {
   expect(found).toEqual(new Set(["Из этого окна", "Из другого окна"]));
 });
 
-test("whoever writes over newer text is told, and may replace it or leave it", async () => {
+test("an article opens with its newest text; whoever writes over a newer one is told, and may replace it or leave it", async () => {
   const [article] = running.group.articles;
   if (!article) throw new Error("The sample groups have changed");
   const write = (content: string) =>
     Object.assign(article, { content, updated_at: new Date(Date.now() + 1000).toISOString() });
   const text = page.getByLabel("Содержание");
   await button("Статьи").click();
+  await row(article.title).waitFor();
+  await page.getByText("Синхронизация с сервером…").waitFor({ state: "detached" });
+  write("Новее списка");
   await row(article.title).click();
+  await expect.poll(() => text.inputValue()).toBe("Новее списка");
   await text.fill("Моя правка");
   write("Правка коллеги");
   await button("Сохранить").click();

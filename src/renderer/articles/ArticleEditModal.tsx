@@ -1,11 +1,11 @@
-import { type KeyboardEvent, useCallback, useRef } from "react";
+import { type KeyboardEvent, useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
 import type { ArticleFields, ArticleRow } from "../../domain/repositories/ArticleRepository.ts";
 import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { FormModal } from "../kit/FormModal.tsx";
 import { useKeptChoices } from "../kit/hooks/useKeptChoices.ts";
 import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
-import { useRowEdit } from "../kit/hooks/useRowEdit.ts";
+import { changedFields, useRowEdit } from "../kit/hooks/useRowEdit.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { TagsField } from "../tags/TagsField.tsx";
@@ -27,20 +27,41 @@ const fieldsOf = ({ title, description, status, access_level }: ArticleFields): 
 
 type Choices = Pick<ArticleFields, "status" | "access_level"> & { tagIds: number[] | null };
 
+const NEW_ARTICLE: ArticleFields = { title: "", description: null, status: "draft", access_level: "link" };
+
+const textsOf = ({ title, description }: ArticleFields) => ({ title, description: description ?? "" });
+
+const choicesOf = ({ status, access_level }: ArticleFields): Choices => ({
+  status,
+  access_level,
+  tagIds: null,
+});
+
 const keepAll = (choices: Choices) => choices;
 
-export function ArticleEditModal({ article, onClose, onSaved }: Props) {
+export function ArticleEditModal({ article: listed, onClose, onSaved }: Props) {
+  const [article, setArticle] = useState(listed);
   const id = article?.id ?? null;
-  const { values, field, draft } = useKeptFields(`article:${id ?? "new"}`, {
-    title: article?.title ?? "",
-    description: article?.description ?? "",
+  const shown = article ?? NEW_ARTICLE;
+  const { values, field, renew, draft } = useKeptFields(`article:${id ?? "new"}`, textsOf(shown));
+  const [choices, choose] = useKeptChoices(draft, choicesOf(shown), article ? undefined : keepAll);
+  const fields = fieldsOf({ ...values, ...choices });
+
+  const showNewest = useEffectEvent((newest: ArticleRow) => {
+    // What was changed by now is compared when it is saved.
+    if (Object.keys(changedFields(fields, fieldsOf(shown))).length > 0) return;
+    setArticle(newest);
+    renew(textsOf(newest));
+    choose({ ...choicesOf(newest), tagIds: choices.tagIds });
   });
-  const initial: Choices = {
-    status: article?.status ?? "draft",
-    access_level: article?.access_level ?? "link",
-    tagIds: null,
-  };
-  const [{ tagIds, ...choices }, choose] = useKeptChoices(draft, initial, article ? undefined : keepAll);
+  // The list may have stood open for long.
+  useEffect(() => {
+    if (id === null) return;
+    const asking = callDomain("articles.get", { id, refresh: true });
+    // One that nobody finds any more is told of when it is saved.
+    asking.then((answer) => showNewest(answer.article)).catch(() => {});
+  }, [id]);
+
   const readTags = useCallback(
     async () => (id === null ? [] : (await callDomain("articles.get", { id })).tags),
     [id],
@@ -54,9 +75,8 @@ export function ArticleEditModal({ article, onClose, onSaved }: Props) {
   }
   const save = useRowEdit(article, fieldsOf);
   const form = useSubmit(async () => {
-    const fields = fieldsOf({ ...values, ...choices });
     if (!fields.title) throw new Error("Введите заголовок");
-    await save(fields, (edit) => callDomain("articles.save", { id, ...edit, tagIds }));
+    await save(fields, (edit) => callDomain("articles.save", { id, ...edit, tagIds: choices.tagIds }));
     draft.forget();
     onSaved();
   });
@@ -100,7 +120,7 @@ export function ArticleEditModal({ article, onClose, onSaved }: Props) {
         label="Теги"
         none="Нет тегов. Создайте их в разделе «Теги»."
         readChosen={readTags}
-        value={tagIds}
+        value={choices.tagIds}
         onChange={(tagIds) => choose({ tagIds })}
       />
     </FormModal>

@@ -52,13 +52,20 @@ export function useKeptFields<Name extends string>(form: string, initial: Record
     });
     return release;
   }, [draft]);
-  return { ...fields, draft };
+
+  /** For newer texts that have come before anything was typed. */
+  function renew(newer: Record<Name, string>) {
+    draft.renew(newer);
+    fields.setValues(newer);
+  }
+  return { ...fields, renew, draft };
 }
 
 export type FormDraft = ReturnType<typeof openDraft>;
 
 /** With the text that such a form has left behind, unless that is one of the `openForms`. */
-function openDraft(form: string, initial: Texts, openForms: string[] = []) {
+function openDraft(form: string, opened: Texts, openForms: string[] = []) {
+  let initial = opened;
   const group = shownGroup() ?? "";
   const left = findGroupKeys("form-draft", group, form).filter((key) => !openForms.includes(key));
   const key = left[0] ?? groupKey("form-draft", group, `${crypto.randomUUID()}:${form}`);
@@ -66,7 +73,7 @@ function openDraft(form: string, initial: Texts, openForms: string[] = []) {
   const { choices: chosen, ...typed } = JSON.parse(stored);
   const kept: Kept = typed;
   const found = Object.entries(kept).filter(([name, { typed }]) => typed !== initial[name]);
-  const marks = Object.fromEntries(Object.entries(initial).map(([name, text]) => [name, markOf(text)]));
+  let marks = marksOf(initial);
   let changes = Object.entries(kept);
   let choices: object | undefined = chosen;
   let isForgotten = false;
@@ -102,6 +109,10 @@ function openDraft(form: string, initial: Texts, openForms: string[] = []) {
       choices = newChoices;
       store();
     },
+    renew(newer: Texts) {
+      initial = newer;
+      marks = marksOf(newer);
+    },
     /** For a text that belongs to another form. */
     leave() {
       isForgotten = true;
@@ -125,6 +136,9 @@ function countNewLetters(text: string, old = "") {
   }
   return letters;
 }
+
+const marksOf = (texts: Texts) =>
+  Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, markOf(text)]));
 
 /** Tells one text from another. */
 function markOf(text: string) {

@@ -3,23 +3,24 @@ import { useRef } from "react";
 type Edit<Fields> = { fields: Partial<Fields>; seen: object | null };
 
 /**
- * For a form of a row that others may change meanwhile, null for a new one. What is returned sends only what the user has
+ * For a form of a row that others may change meanwhile, null for a new one. `opened` is that row as the form
+ * shows it. What is returned sends only what the user has
  * changed, and stops at what he has not seen: the next time he knows of it, and it is replaced.
  */
 export function useRowEdit<Row extends object, Fields extends object>(
   opened: Row | null,
   fieldsOf: (row: Row) => Fields,
 ) {
-  const seen = useRef<object | null>(opened);
+  const heardOf = useRef<object>({});
   return async function save<Saved extends object | null>(
     fields: Fields,
     send: (edit: Edit<Fields>) => Promise<Saved>,
   ) {
     const changed = opened ? changedFields(fields, fieldsOf(opened)) : fields;
-    const saved = await send({ fields: changed, seen: seen.current });
+    const saved = await send({ fields: changed, seen: opened && { ...opened, ...heardOf.current } });
     if (!saved || !("unseen" in saved)) return saved;
     const { unseen } = saved as { unseen: object };
-    seen.current = { ...seen.current, ...unseen };
+    heardOf.current = { ...heardOf.current, ...unseen };
     throw new Error(warningAbout(Object.keys(unseen)));
   };
 }
