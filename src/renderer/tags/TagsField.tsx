@@ -40,6 +40,8 @@ export function TagsField({
   foldTitle,
 }: Props) {
   const [isOpen, setIsOpen] = useState(false);
+  // They stand first from then on: none moves when it is ticked.
+  const [chosenAtOpening, setChosenAtOpening] = useState(value);
   const read = useCallback(async () => {
     const [chosen, all] = await Promise.all([readChosen(), callDomain("tags.list", {})]);
     return { chosen: chosen.map(({ id }) => id), offered: all.filter(({ id }) => id !== except) };
@@ -52,12 +54,12 @@ export function TagsField({
 
   const choice = (
     <LoadState {...tags} inline loading={<Loading rows={3} rowHeight={32} />}>
-      {({ offered }) =>
+      {({ offered, chosen: stored }) =>
         offered.length === 0 ? (
           <p className="note">{none}</p>
         ) : (
           <Checklist label={foldTitle && label}>
-            {offered.map(({ id, name, description }) => (
+            {withFirst(offered, chosenAtOpening ?? stored).map(({ id, name, description }) => (
               <Checkbox
                 key={id}
                 checked={chosen.includes(id)}
@@ -79,7 +81,14 @@ export function TagsField({
   if (!foldTitle) return <Field label={`${label} (${chosen.length})`}>{choice}</Field>;
   return (
     <div className="folded-tags">
-      <Fold open={isOpen} onToggle={setIsOpen} title={foldTitle}>
+      <Fold
+        open={isOpen}
+        onToggle={(isOpen) => {
+          setIsOpen(isOpen);
+          setChosenAtOpening(value);
+        }}
+        title={foldTitle}
+      >
         {label}
         {chosen.length > 0 && ` (${chosen.length})`}
       </Fold>
@@ -87,3 +96,6 @@ export function TagsField({
     </div>
   );
 }
+
+const withFirst = (tags: TagRow[], ids: number[]) =>
+  tags.toSorted((one, other) => Number(ids.includes(other.id)) - Number(ids.includes(one.id)));
