@@ -18,8 +18,8 @@ export type SavedRow = { id: number; unseen?: object };
 type EditedRows<Row, Fields> = {
   getById: (id: number) => Promise<Row | null>;
   update: (id: number, fields: Fields) => Promise<unknown>;
-  /** Brings the row as the server has it. */
-  refresh: (row: Row) => Promise<unknown>;
+  /** Brings the row as the server has it, and what else tells whether the fields can be changed. */
+  refresh: (row: Row, fields?: Fields) => Promise<unknown>;
   /** Lets the windows show what has come with it. */
   changeEvent: "articles-updated" | "tags-updated" | "conferences-updated";
   /** Tells the user that there is no such row any more. */
@@ -34,7 +34,7 @@ const SHORT_PATIENCE_MS = 3000;
 /** What is returned changes a row here, unless that would replace what others have written since the user saw it. */
 export function rowEditor<Row extends SyncedRow, Fields extends object>(rows: EditedRows<Row, Fields>) {
   return async (id: number, { fields, seen }: Edit<Fields>): Promise<SavedRow> => {
-    if (seen) await bringNewest(rows, id);
+    if (seen) await bringNewest(rows, id, fields);
     const row = await rows.getById(id);
     const isGone = !row || row.sync_state === "pending_delete";
     const unseen = isGone ? null : findUnseen(row, { fields, seen });
@@ -47,12 +47,13 @@ export function rowEditor<Row extends SyncedRow, Fields extends object>(rows: Ed
 }
 
 /** For a row that somebody wants to see or change, as long as the server doesn't take too long. */
-export async function bringNewest<Row extends SyncedRow>(
-  { getById, refresh }: Pick<EditedRows<Row, never>, "getById" | "refresh">,
+export async function bringNewest<Row extends SyncedRow, Fields>(
+  { getById, refresh }: Pick<EditedRows<Row, Fields>, "getById" | "refresh">,
   id: number,
+  fields?: Fields,
 ) {
   const known = await getById(id);
-  if (known?.server_id) await withinPatience(() => refresh(known));
+  if (known?.server_id) await withinPatience(() => refresh(known, fields));
 }
 
 async function withinPatience(refresh: () => Promise<unknown>) {

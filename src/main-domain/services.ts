@@ -130,11 +130,7 @@ export const {
 } = createSyncServices({
   openDb: () => database.groupDb(),
   client: savrionClient,
-  onTextKept: (title) =>
-    tellUser({
-      title: `Статью «${title}» удалили`,
-      message: "Ваш новый текст стал черновиком, доступ — по приглашению.",
-    }),
+  tellUser,
 });
 export const { notifications, push, incomingPushes } = createPushServices({
   openSharedDb: () => database.sharedDb(),

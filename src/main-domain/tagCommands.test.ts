@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { tagsOf } from "../../testing/service/tags.ts";
+import { addTag, tagsOf } from "../../testing/service/tags.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 
 test("a tag and its parents are kept here at once and reach the server on their own", async () => {
@@ -84,4 +84,37 @@ test("a refreshed list tells its windows when the server's is here, and how the 
   // Once the user has reached it, it is there for everybody.
   expect(await refresh(true)).toEqual(isHere);
   expect(await refresh()).toEqual(isHere);
+});
+
+test("no tag gets the name of another, though that was just made elsewhere, or the line was broken", async () => {
+  const { dispatch, service, syncEngine } = await startCommands();
+  const { setPushTransport } = await import("./sinks.ts");
+  const told: object[] = [];
+  setPushTransport({ startService() {}, stopService() {}, tell: (news) => void told.push(news) });
+  await dispatch("tags.sync");
+  const group = service.groups.get("sales");
+  const [tag] = await dispatch("tags.list");
+  if (!group || !tag) throw new Error("The sample groups have changed");
+  const rename = (name: string, fields: object = {}) =>
+    dispatch("tags.save", { id: tag.id, name, ...fields, seen: tag, parentIds: null });
+
+  addTag(group, { name: "Акты" });
+  await expect(rename("Акты")).rejects.toThrow("Тег «Акты» уже есть");
+
+  await service.goAway();
+  await rename("Акты 2027", { description: "За год" });
+  await expect.poll(() => syncEngine.isSyncing).toBe(false);
+  await service.comeBack();
+  addTag(group, { name: "Акты 2027" });
+  await dispatch("tags.sync");
+  const stored = { name: tag.name, description: "За год" };
+  expect((await dispatch("tags.list")).find(({ id }) => id === tag.id)).toMatchObject(stored);
+  expect(group.tags.find(({ id }) => id === tag.server_id)).toMatchObject(stored);
+  expect(told).toEqual([
+    {
+      title: "Тег «Акты 2027» уже есть",
+      message: `Поэтому тег «${tag.name}» не переименован.`,
+      group: "sales",
+    },
+  ]);
 });

@@ -7,7 +7,7 @@ import { refreshListed } from "./refreshListed.ts";
 import { rowEditor, type SavedRow } from "./rowEditor.ts";
 import { savrionClient, syncEngine, tagSync, tags } from "./services.ts";
 import { setTags } from "./setTags.ts";
-import { syncSoon } from "./sinks.ts";
+import { emitChatEvent, syncSoon } from "./sinks.ts";
 
 const parents = { getTags: tags.getParents, addTag: tags.addParent, removeTag: tags.removeParent };
 
@@ -70,10 +70,32 @@ export async function tagsSave({ id: knownId, seen, parentIds = [], ...form }: T
 
 const editTag = rowEditor<TagRow, Partial<TagRow>>({
   ...tags,
-  refresh: (tag) => refreshListed(tag, tag.name, { getPage: savrionClient.getTags, sync: tagSync }),
+  refresh: (tag, { name } = {}) =>
+    Promise.all([
+      refreshListed(tag, tag.name, { getPage: savrionClient.getTags, sync: tagSync }),
+      name && bringNamesake(name),
+    ]),
+  update: renameTag,
   changeEvent: "tags-updated",
   notFound: "Тег не найден",
 });
+
+/** The tag that has this name on the server. */
+async function bringNamesake(name: string) {
+  const { items } = await savrionClient.getTags({ search: name, page: 1, limit: 50 });
+  const found = items.find((tag) => tag.name === name);
+  if (found) await tagSync.applyServerRow(found);
+}
+
+/** No two tags have the same name on the server, which would refuse it. */
+async function renameTag(id: number, fields: Partial<TagRow>) {
+  const { name } = fields;
+  if (name !== undefined && (await tags.getAll()).some((tag) => tag.name === name && tag.id !== id)) {
+    emitChatEvent("tags-updated", {});
+    throw new Error(`Тег «${name}» уже есть`);
+  }
+  return tags.update(id, fields);
+}
 
 export async function tagsDelete({ id }: { id: number }) {
   await tags.softDelete(id);

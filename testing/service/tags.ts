@@ -76,9 +76,12 @@ export const tagRoutes: Routes = {
     return new Reply(201, addTag(group, { name, description: (body.description as string | null) ?? null }));
   }),
 
-  "PATCH /api/tags/:id": member(({ group, params, body }) =>
-    Object.assign(find(group.tags, params.id, "Tag"), body, { updated_at: timeOfChange(group) }),
-  ),
+  "PATCH /api/tags/:id": member(({ group, params, body }) => {
+    const tag = find(group.tags, params.id, "Tag");
+    if (group.tags.some((other) => other !== tag && other.name === body.name))
+      throw new Refusal(409, "Tag with this name already exists");
+    return Object.assign(tag, body, { updated_at: timeOfChange(group) });
+  }),
 
   "DELETE /api/tags/:id": member(({ group, params }) => {
     const tag = find(group.tags, params.id, "Tag");

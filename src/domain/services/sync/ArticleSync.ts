@@ -2,17 +2,12 @@ import type { ArticleRepository } from "../../repositories/ArticleRepository.ts"
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { entitySync, type SyncNeeds } from "./entitySync.ts";
 
-type Needs = SyncNeeds & {
-  articles: ArticleRepository;
-  client: SavrionClient;
-  /** Gets the title of an article that others have deleted, and of which a new text was kept. */
-  onTextKept?: (title: string) => void;
-};
+type Needs = SyncNeeds & { articles: ArticleRepository; client: SavrionClient };
 
 export type ArticleSync = ReturnType<typeof createArticleSync>;
 
 /** Articles come from the server without their tags: those are as the user set them here, and are only sent. */
-export function createArticleSync({ articles, client, onTextKept, ...needs }: Needs) {
+export function createArticleSync({ articles, client, ...needs }: Needs) {
   return entitySync(needs, {
     type: "article",
     logName: "ArticleSync",
@@ -33,6 +28,9 @@ export function createArticleSync({ articles, client, onTextKept, ...needs }: Ne
     const { title, description } = article;
     const draft = await articles.create({ title, description, access_level: "invitation_only" });
     for (const tag of await articles.getTags(id)) await articles.addTag(draft.id, tag.id);
-    onTextKept?.(title);
+    needs.tellUser?.({
+      title: `Статью «${title}» удалили`,
+      message: "Ваш новый текст стал черновиком, доступ — по приглашению.",
+    });
   }
 }

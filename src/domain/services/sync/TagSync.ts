@@ -18,7 +18,7 @@ export function createTagSync({ tags, client, ...needs }: Needs) {
     nameOf: ({ name }) => name,
     getPage: client.getTags,
     deleteOnServer: client.deleteTag,
-    updateOnServer: client.updateTag,
+    updateOnServer,
     createOnServer,
     tagLinks: {
       links: {
@@ -31,6 +31,21 @@ export function createTagSync({ tags, client, ...needs }: Needs) {
       removeTag: client.removeParentTag,
     },
   });
+
+  /** A name that somebody else has given meanwhile stays with his tag. */
+  async function updateOnServer(serverId: number, changes: Partial<TagRow>, { name, description }: TagRow) {
+    try {
+      return await client.updateTag(serverId, changes);
+    } catch (error) {
+      if (changes.name === undefined || !isDuplicate(error)) throw error;
+      const tag = await client.updateTag(serverId, { description });
+      needs.tellUser?.({
+        title: `Тег «${name}» уже есть`,
+        message: `Поэтому тег «${tag.name}» не переименован.`,
+      });
+      return tag;
+    }
+  }
 
   /** Names are unique on the server, so one that was also made elsewhere means the same tag. */
   async function createOnServer(tag: TagRow) {

@@ -14,22 +14,23 @@ import { createConferenceSync } from "./ConferenceSync.ts";
 import { createDialogSync } from "./DialogSync.ts";
 import { DocTombstones } from "./DocTombstones.ts";
 import { createDocumentSync } from "./DocumentSync.ts";
+import type { SyncNeeds } from "./entitySync.ts";
 import type { Transaction } from "./pullList.ts";
 import { createTagSync } from "./TagSync.ts";
 
-type Needs = { openDb: OpenDb; client: SavrionClient; onTextKept?: (title: string) => void };
+type Needs = Pick<SyncNeeds, "tellUser"> & { openDb: OpenDb; client: SavrionClient };
 
 /** The mirrors of what the groups' servers have, and what keeps them in step. */
-export function createSyncServices({ openDb, client, onTextKept }: Needs) {
+export function createSyncServices({ openDb, client, tellUser }: Needs) {
   const syncLog = new SyncLogRepository(openDb);
   const syncMap = new EntitySyncMapRepository(openDb);
   const tags = createTagRepository(openDb);
   const transaction: Transaction = async (task) => (await openDb()).withTransactionAsync(task);
-  const core = { syncLog, syncMap, transaction };
+  const core = { syncLog, syncMap, transaction, tellUser };
   const tagSync = createTagSync({ ...core, tags, client });
 
   const articles = createArticleRepository(openDb);
-  const articleSync = createArticleSync({ ...core, articles, client, onTextKept });
+  const articleSync = createArticleSync({ ...core, articles, client });
 
   const documents = createDocumentRepository(openDb);
   const docTombstones = new DocTombstones();

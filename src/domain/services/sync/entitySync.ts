@@ -18,6 +18,8 @@ export type SyncNeeds = {
   syncLog: SyncLogRepository;
   syncMap: EntitySyncMapRepository;
   transaction: Transaction;
+  /** For what became of his work while he was away from it. */
+  tellUser?: (news: { title: string; message: string }) => void;
 };
 
 /** One kind of row, and how the server takes it. */
