@@ -337,22 +337,24 @@ test("a sheet lands where the mark stands: between two others, and on the free p
     (await sheets.allTextContents()).map((text) => /Договор|scan|IMG|Накладная/.exec(text)?.[0]).slice(0, 4);
   const [first = "", second = "", third = "", fourth = ""] = await files();
   await sheets.last().scrollIntoViewIfNeeded();
-  const middle = (await boxOf(sheets.nth(0))).y + 60;
-  const beside = async (index: number, distance: number) => (await boxOf(sheets.nth(index))).x + distance;
-  const drag = async (from: number, x: number, mark: string) => {
+  const drag = async (from: number, [index, distance]: [number, number], mark: string) => {
     await sheets.nth(from).hover();
     await page.mouse.down();
-    // A hand is never quite still.
-    const isMarked = () => page.mouse.move(x, middle).then(() => page.locator(`.page-sheet.${mark}`).count());
+    // A hand is never quite still, and the rows may get their heights only now.
+    const isMarked = async () => {
+      const { x, y } = await boxOf(sheets.nth(index));
+      await page.mouse.move(x + distance, y + 60);
+      return page.locator(`.page-sheet.${mark}`).count();
+    };
     await expect.poll(isMarked).toBe(1);
     await page.mouse.up();
   };
 
-  await drag(0, await beside(2, -2), "lands-after");
+  await drag(0, [2, -2], "lands-after");
   await expect.poll(files).toEqual([second, first, third, fourth]);
-  await drag(3, await beside(1, -12), "lands-before");
+  await drag(3, [1, -12], "lands-before");
   await expect.poll(files).toEqual([second, fourth, first, third]);
-  await drag(0, await beside(4, 30), "lands-after");
+  await drag(0, [4, 30], "lands-after");
   await expect.poll(files).toEqual([fourth, first, third, second]);
 });
 

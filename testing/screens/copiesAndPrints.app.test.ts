@@ -21,6 +21,8 @@ async function openDialog(title: string, messages: string[]) {
     addMessage(group, dialog, { role: index % 2 ? "assistant" : "user", content });
   });
   await page.reload();
+  // It would still be printed while it fades.
+  await page.locator(".splash-layer").waitFor({ state: "detached" });
   await page.getByRole("button", { name: "AI-помощник" }).first().click();
   await page.getByRole("button", { name: "Обновить список" }).click();
   await page.getByRole("button", { name: new RegExp(`^${title}`) }).click();

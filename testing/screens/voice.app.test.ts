@@ -155,7 +155,8 @@ test("a text is read after its voice was fetched, and again after the voice proc
   const voices = page.getByRole("dialog", { name: "Голосовая озвучка" });
   const downloads = voices.getByRole("button", { name: "Скачать" });
   async function fetchAnew() {
-    await voices.getByRole("button", { name: "Удалить" }).click();
+    // «Скачать» may just have been pressed there, and a second click would count as a slip.
+    await voices.getByRole("button", { name: "Удалить" }).press("Enter");
     await voices.getByRole("button", { name: "Удалить пакет" }).click();
     await expect.poll(() => downloads.count()).toBe(2);
     await downloads.last().click();

@@ -95,7 +95,8 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
 
   /** Asks where to go when another window shows the dialog. */
   async function openOnce({ id }: DialogRow, clickedAt?: number) {
-    const found = await findOpenEntity("dialog", String(id)).catch(() => null);
+    // For the dialog on view the cursor is to be in its question at once.
+    const found = id === openedId ? null : await findOpenEntity("dialog", String(id)).catch(() => null);
     const other = found?.items[0];
     if (other) setElsewhere({ ...other, dialog: { id, clickedAt } });
     else setOpened({ id, clickedAt });
