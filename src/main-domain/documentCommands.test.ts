@@ -195,7 +195,8 @@ test("a document that the server refuses to delete is back at once, with the rea
 test("many deletions all count at once, whatever the server answers to each", async () => {
   const { dispatch, group, service } = await startDocument();
   const listed = async () => (await dispatch("docs.list")).items;
-  const ids = (await listed()).map(({ id }) => id);
+  // Somebody else has just deleted the last one.
+  const ids = [...(await listed()).map(({ id }) => id), 999];
   service.switches.push({ match: "DELETE /g/sales/api/documents", delayMs: 300 });
   service.switches.unshift({ match: "DELETE /g/sales/api/documents", times: 1, status: 500 });
 

@@ -211,7 +211,7 @@ export async function docsDelete({ id }: { id: number }) {
 }
 
 /**
- * Counts those that the server has deleted, too, and those that it refuses to delete, with its `reason`: they are back. The
+ * Counts those that are gone, on the server too, and those that it refuses to delete, with its `reason`: they are back. The
  * others follow there with the next sync.
  */
 export async function docsDeleteMany({ ids }: { ids: number[] }) {
@@ -219,8 +219,15 @@ export async function docsDeleteMany({ ids }: { ids: number[] }) {
   // The server may take its time, and the application may end before it has heard of all of them.
   for (const { id } of chosen) await documents.softDelete(id);
   emitChatEvent("docs-updated", {});
-  const { deletedCount, refusals } = await deleteOnServer(chosen);
-  return { deletedCount, refusedCount: refusals.length, reason: refusals[0]?.message };
+  const onServer = chosen.filter(({ server_id }) => server_id);
+  const { deletedCount, refusals } = await deleteOnServer(onServer);
+  // Somebody else may have deleted some before, and some never got to the server.
+  const goneCount = ids.length - onServer.length;
+  return {
+    deletedCount: goneCount + deletedCount,
+    refusedCount: refusals.length,
+    reason: refusals[0]?.message,
+  };
 }
 
 async function deleteOnServer(chosen: ListedDocument[]) {

@@ -110,6 +110,19 @@ test("a part of a list holds what the server's filter, the search and the tag le
   });
 });
 
+test("by title, those that the server's answer had no room for follow as people would sort them", async () => {
+  const { refresh, list, add, inSales, documentLists } = await startLists();
+  const sorted = { search: "Счёт", sortBy: "title", sortOrder: "asc" } as const;
+  for (let i = 0; i < 100; i++) add(`Счёт ${100 + i}`);
+  for (const title of ["Счёт ёлочный", "счёт едкий", "Счёт жёлтый"]) add(title);
+  await refresh();
+  await inSales(() => documentLists.refresh(sorted));
+  const part = { offset: 0, limit: 200 };
+  const titles = (await list({ ...sorted, part })).items.map(({ title }) => title);
+  expect(titles).toHaveLength(103);
+  expect(titles.slice(-3)).toEqual(["счёт едкий", "Счёт ёлочный", "Счёт жёлтый"]);
+});
+
 test("what a whole list lacks is removed, but for what is fresh and what the user has changed", async () => {
   const { refresh, list, documents, inSales, docTombstones, group, add } = await startLists();
   const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();

@@ -70,18 +70,26 @@ export async function docsList(request: ListRequest): Promise<DocumentListResult
   }
 }
 
-async function listedIds(
-  { search, status, sortBy }: ListQuery,
-  { ids: serverIds }: ServerFilter,
-  tagId: number | null | undefined,
-) {
+async function listedIds(query: ListQuery, serverFilter: ServerFilter, tagId: number | null | undefined) {
+  const { search, status, sortBy } = query;
   const found = search ? await documents.searchIds(search) : await documents.getIds();
-  const inOrder = status || sortBy ? await documents.getIdsByServerIds(serverIds ?? []) : found;
-  // The server may look for the words in another way. What it leaves out has no place in its order, and comes last.
-  const others = search && serverIds && !status ? found : [];
+  const inOrder = status || sortBy ? await idsInServerOrder(query, serverFilter, found) : found;
   const tagged = tagId == null ? found : await documents.getDocumentIdsForTag(tagId);
   const [isFound, isTagged] = [new Set(found), new Set(tagged)];
-  return [...new Set([...inOrder, ...others])].filter((id) => isFound.has(id) && isTagged.has(id));
+  return inOrder.filter((id) => isFound.has(id) && isTagged.has(id));
+}
+
+async function idsInServerOrder(
+  { search, status, sortBy }: ListQuery,
+  { ids, total }: ServerFilter,
+  found: number[],
+) {
+  const listed = await documents.getIdsByServerIds(ids ?? []);
+  // The server may look for the words in another way, and is asked for the beginning of a long list only.
+  const hasOthers = search || (ids && ids.length < (total ?? 0));
+  if (!ids || !hasOthers || status) return listed;
+  const others = sortBy === "title" ? await documents.getIdsByTitle() : found;
+  return [...new Set([...listed, ...others])];
 }
 
 export async function refreshList(query: ListQuery, { byUser = false, newestOnly = false }) {

@@ -74,6 +74,26 @@ test("a notification is heard that is, or may be, about this document", async ()
   await expect.poll(questions).toBe(before + 2);
 });
 
+test("a document is in work from the order to read it anew until its row tells how that has ended", async () => {
+  const failed = { ...DOCUMENT, uuid: "a", graph_indexed: 0, has_embedding: 0, updated_at: "2026-01-01" };
+  const page = await openDocument({ "docs.get": { data: { doc: failed, tags: [] } } });
+  const isInWork = page.getByText("Опрос каждые 15 сек…");
+  await page.getByText("Ошибка").waitFor();
+  await button(page, "Полная переобработка").click();
+  await page.getByRole("dialog").getByRole("button").last().click();
+  await isInWork.waitFor();
+
+  await page.evaluate(
+    (doc) => {
+      window.fakeDesktop.answers["docs.get"] = { data: { doc, tags: [] } };
+      return window.fakeDesktop.emit("onChatEvent", { kind: "docs-updated", payload: {} });
+    },
+    { ...failed, graph_indexed: 1, graph_indexed_at: "2026-01-02" },
+  );
+  await isInWork.waitFor({ state: "detached" });
+  await page.getByText("Готов").waitFor();
+});
+
 test("edits that the server leaves as they are stay chosen", async () => {
   const line = { op: "del", text: "Срок — 10 дней", old_lineno: 7 };
   const anchors = [4, 2].map((edit_index) => ({ edit_index, old_lineno: 7 }));

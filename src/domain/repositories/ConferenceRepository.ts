@@ -1,6 +1,7 @@
 import type { OpenDb } from "../db/OpenDb.ts";
 import { updateRow } from "../db/updateRow.ts";
 import { unwrapInvite } from "../utils/conferenceAppLink.ts";
+import { inRussian } from "../utils/inRussian.ts";
 import { localSearch } from "../utils/localSearch.ts";
 import { parseConferenceLinkHash } from "../utils/parseConferenceLinkHash.ts";
 import {
@@ -200,8 +201,6 @@ export function createConferenceRepository(openDb: OpenDb) {
       }),
   };
 }
-
-const inRussian = new Intl.Collator("ru");
 
 const ORDERS = {
   title: (a: ConferenceRow, b: ConferenceRow) => inRussian.compare(a.title, b.title),

@@ -2,6 +2,7 @@ import type { SQLiteDatabase, SQLiteParameters } from "../../platform/SQLite.ts"
 import type { OpenDb } from "../db/OpenDb.ts";
 import { selectByIds } from "../db/selectByIds.ts";
 import { updateRow } from "../db/updateRow.ts";
+import { inRussian } from "../utils/inRussian.ts";
 import { localSearch } from "../utils/localSearch.ts";
 import { type ServerRow, type SyncedRow, syncedRows } from "./syncedRows.ts";
 import { tagLinks } from "./tagLinks.ts";
@@ -105,6 +106,14 @@ export function createDocumentRepository(openDb: OpenDb) {
         await openDb(),
         `SELECT id FROM documents WHERE id NOT IN (${IDS_BEING_DELETED}) ORDER BY updated_at DESC`,
       );
+    },
+
+    async getIdsByTitle() {
+      const db = await openDb();
+      const titles = await db.getAllAsync<Pick<DocumentRow, "id" | "title">>(
+        `SELECT id, title FROM documents WHERE id NOT IN (${IDS_BEING_DELETED})`,
+      );
+      return titles.sort((a, b) => inRussian.compare(a.title, b.title)).map(({ id }) => id);
     },
 
     /** In the order of the server's ids; those that are not here are left out. */

@@ -26,6 +26,7 @@ import { DocumentQuestion } from "./DocumentQuestion.tsx";
 import { DocumentShareModal } from "./DocumentShareModal.tsx";
 import type { OpenTag } from "./DocumentTags.tsx";
 import { DocumentVersionsPanel, type OpenDialogRef } from "./DocumentVersionsPanel.tsx";
+import { isReadAnew } from "./readAnew.ts";
 import type { OpenConferenceRef } from "./TranscriptSourceSection.tsx";
 import { useDocument } from "./useDocument.ts";
 import { useDocumentNews } from "./useDocumentNews.ts";
@@ -94,8 +95,9 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
   // Other formats have no pages that could be changed.
   const hasPages = serverId !== null && documentFormatOf(doc) === "pdf";
 
-  const rowStatus = documentStatusFromRow(doc);
-  const status = rowStatus === "processing" && work.processingStopped ? "stopped" : rowStatus;
+  const isAnew = isReadAnew(doc);
+  const rowStatus = isAnew ? "processing" : documentStatusFromRow(doc);
+  const status = work.processingStopped && rowStatus !== "ready" ? "stopped" : rowStatus;
   useDocumentNews({
     serverId,
     group: activeGroup,
@@ -134,7 +136,8 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
             !work.isDeleting && <EmptyState icon="file">Документ не найден</EmptyState>
           ) : (
             <DocumentCard
-              {...{ doc, tags, status, gavPending, graphError, trace, autoExpandText, onOpenConferenceRef }}
+              {...{ doc, tags, status, gavPending, trace, autoExpandText, onOpenConferenceRef }}
+              graphError={isAnew ? null : graphError}
               onOpenTag={onOpenTagDocuments}
               commands={
                 <DocumentCommands

@@ -5,11 +5,12 @@ import { documentNote } from "../documents/useDocumentActions.ts";
 import { useIsHere } from "../kit/hooks/useIsHere.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { Note } from "../lib/Note.ts";
+import { beginReadingAnew, endReadingAnew, type Told } from "./readAnew.ts";
 
 export type ProcessingAction = "reprocess" | "fastReprocess" | "autoTag";
 export type DocumentAction = "open" | "save" | "share" | "cancelProcessing" | ProcessingAction;
 
-type WorkedOn = { id: number; server_id: number | null; title: string };
+type WorkedOn = Told & { id: number; server_id: number | null; title: string };
 
 type Needs = { group: string | null; reload: () => Promise<void> };
 
@@ -47,6 +48,7 @@ export function useDocumentWork(doc: WorkedOn | null | undefined, { group, reloa
     if (action !== "autoTag") setProcessingStopped(false);
     await run(action, null, async () => {
       await callDomain(`docs.${action}`, { id: doc.id });
+      if (action !== "autoTag") beginReadingAnew(doc);
       reload();
       return "Запущено — статус в разделе «Обработка ИИ»";
     });
@@ -57,6 +59,7 @@ export function useDocumentWork(doc: WorkedOn | null | undefined, { group, reloa
     await run("cancelProcessing", "Останавливаем обработку…", async () => {
       const report = await callDomain("docs.cancelProcessing", { id: doc.id });
       reload();
+      endReadingAnew(doc);
       if (report.jobs_cancelled || report.queue_items_cancelled) setProcessingStopped(true);
       return documentCancelSummary(report);
     });

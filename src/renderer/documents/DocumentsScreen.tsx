@@ -96,6 +96,12 @@ export function DocumentsScreen({
     }
   }
 
+  function refreshAll() {
+    refresh({ byUser: true });
+    // Of a long list that brings the beginning only, and what is gone from the rest stays. A failure stands in the journal.
+    callDomain("sync.runAllQuiet").catch(() => {});
+  }
+
   function exportSelected() {
     exporting.start([...selection.selected]);
     selection.clear();
@@ -143,7 +149,7 @@ export function DocumentsScreen({
         onSearch={setTyped}
         onStatusFilter={setStatusFilter}
         onSortBy={setSortBy}
-        onRefresh={() => refresh({ byUser: true })}
+        onRefresh={refreshAll}
         archive={isAdmin && <ArchiveMenu {...{ exporting, importing }} />}
       >
         <Button

@@ -88,9 +88,16 @@ export function useDocumentActions({ group, selected, deselect, countHidden, rel
         title: "Удалить выбранные документы?",
         text: `Выбрано ${ids.length} — удалим их безвозвратно.`,
         async act() {
-          await remove(ids, async () => {
-            setMassNote(deletionSummary(ids.length, await callDomain("docs.deleteMany", { ids })));
-          });
+          // The server deletes one after another, which can take a minute.
+          setMassNote(`Удаляем документы: ${ids.length}…`);
+          try {
+            await remove(ids, async () => {
+              setMassNote(deletionSummary(ids.length, await callDomain("docs.deleteMany", { ids })));
+            });
+          } catch (error) {
+            setMassNote(null);
+            throw error;
+          }
           refresh();
         },
       };

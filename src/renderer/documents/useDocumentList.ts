@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useState } from "react";
+import { useCallback, useContext, useEffect, useMemo, useState } from "react";
 import {
   countBusyDocuments,
   documentStageFromList,
@@ -7,6 +7,7 @@ import {
 import type { ListPart } from "../../domain/utils/listPart.ts";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { useListInParts } from "../kit/rows/useListInParts.ts";
+import { TabShown } from "../kit/TabShown.ts";
 import { useServerRefresh } from "../kit/useServerRefresh.ts";
 import { callForPart, onChatEvent } from "../lib/desktopBridge.ts";
 import { usePolling } from "./usePolling.ts";
@@ -44,12 +45,14 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
   const serverQuery = isByServer ? query : null;
   // Of several files each tells more than once how far it has come.
   const changesHere = useSettled(useChangesHere(), 1000);
+  const returns = useReturns();
   const server = useServerRefresh(
     ({ byUser, newestOnly }) =>
       callForPart("docs.list", { ...serverQuery, refresh: true, userRefresh: byUser, newestOnly }, NO_ROWS),
     "docs-updated",
-    // Only the server knows where a document belongs here that was sent or renamed, be it in another tab.
-    serverQuery && JSON.stringify([serverQuery, changesHere]),
+    // Only the server knows where a document belongs here that was sent or renamed, be it in another tab, and what has come
+    // of its work meanwhile.
+    serverQuery && JSON.stringify([serverQuery, changesHere, status && returns]),
   );
 
   // The same snapshot comes with every part of the list.
@@ -106,6 +109,18 @@ function useChangesHere() {
       }),
     [],
   );
+  return count;
+}
+
+/** Counts how often the tab came back into view. */
+function useReturns() {
+  const isShown = useContext(TabShown);
+  const [wasShown, setWasShown] = useState(isShown);
+  const [count, setCount] = useState(0);
+  if (isShown !== wasShown) {
+    setWasShown(isShown);
+    if (isShown) setCount(count + 1);
+  }
   return count;
 }
 
