@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { statSync } from "node:fs";
+import { statSync, writeFile } from "node:fs";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
 import type { VoiceMessage, VoiceReports, VoiceRequests } from "../../src/domain/utils/voiceMessages.ts";
@@ -76,6 +76,8 @@ export class VoiceProcess {
       serialization: "advanced",
       windowsHide: true,
     });
+    // When memory runs out, Linux ends this one before any window.
+    writeFile(`/proc/${worker.pid}/oom_score_adj`, "1000", () => {});
     this.#worker = worker;
     log("воркер запущен");
     for (const output of [worker.stdout, worker.stderr]) {

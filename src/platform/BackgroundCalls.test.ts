@@ -1,4 +1,4 @@
-import { renameSync, writeFileSync } from "node:fs";
+import { readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
@@ -7,6 +7,7 @@ import { BackgroundCalls } from "./BackgroundCalls.ts";
 
 type Functions = {
   read: (path: string) => string;
+  processId: () => number;
   add: (a: number, b: number) => number;
   search: () => never;
   crash: () => void;
@@ -17,6 +18,7 @@ const code = `
   import { readFileSync } from "node:fs";
   serveCalls({
     read: (path) => readFileSync(path, "utf8"),
+    processId: () => process.pid,
     add: (a, b) => a + b,
     search() { for (;;); },
     crash() { setImmediate(() => process.exit(1)); return new Promise(() => {}); },
@@ -54,6 +56,19 @@ test("a process that reads foreign files sees nothing else of the computer", asy
 
   await expect(foreign.call(1000, "read", secret)).rejects.toThrow("restricted");
   expect(await trusted.call(1000, "read", secret)).toBe("key");
+});
+
+test("when memory runs out, what reads foreign files ends before all else", async () => {
+  const file = join(temporaryFolder(), "functions.mjs");
+  writeFileSync(file, code);
+  const readiness = (id: number | "self") => Number(readFileSync(`/proc/${id}/oom_score_adj`, "utf8"));
+
+  const foreign = new BackgroundCalls<Functions>(pathToFileURL(file));
+  const trusted = new BackgroundCalls<Functions>(pathToFileURL(file), { isTrusted: true });
+
+  const foreignId = await foreign.call(1000, "processId");
+  await expect.poll(() => readiness(foreignId)).toBe(1000);
+  expect(readiness(await trusted.call(1000, "processId"))).toBe(readiness("self"));
 });
 
 test("no process starts from the files of another build", async () => {

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { statSync } from "node:fs";
+import { statSync, writeFile } from "node:fs";
 import { Socket } from "node:net";
 import { setImmediate } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
@@ -108,6 +108,8 @@ export class BackgroundCalls<Served extends Functions> {
       ],
       { stdio: ["pipe", "pipe", "inherit"], windowsHide: true },
     );
+    // When memory runs out, Linux ends this one first, and not a window with all that people do there.
+    if (!this.#options.isTrusted) writeFile(`/proc/${child.pid}/oom_score_adj`, "1000", () => {});
     running.add(child);
     child.once("exit", () => running.delete(child));
 
