@@ -20,8 +20,8 @@ type Worker = { process: ChildProcess; sockets: Socket[]; pipe: MessagePipe<Answ
 
 /** For a new process to start and for the files of a call to reach it. */
 const START_LIMIT_MS = 60_000;
-/** Models and files in the memory of an idle worker are worth the moment that a new start takes. */
-const IDLE_LIMIT_MS = 5 * 60_000;
+/** A pile of scans leaves almost a gigabyte in idle workers, and a new start takes no more than two seconds. */
+const IDLE_LIMIT_MS = 60_000;
 /** A damaged file can make its reader ask for any amount of memory. */
 const MAX_HEAP_MIB = 1024;
 
