@@ -323,7 +323,7 @@ test("a breakout room closes with its conference, and alone only after a questio
 });
 
 test.each([
-  { failure: { message: "net::ERR_CERT_DATE_INVALID" }, says: "Сертификат сервера не принят" },
+  { failure: { message: "net::ERR_CERT_DATE_INVALID" }, says: "откройте в браузере страницу входа в Wi-Fi" },
   { failure: { name: "FileAddress" }, says: "Он появится в папке «Загрузки»" },
 ])("a window of a meeting without a page says «$says», and closes unasked", async ({ failure, says }) => {
   const { shell, room } = await openRoom();

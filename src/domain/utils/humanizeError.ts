@@ -2,8 +2,9 @@ import { isDiskFull } from "./isDiskFull.ts";
 import { isUnwritable } from "./isUnwritable.ts";
 
 export const NO_CONNECTION = "Нет соединения с сервером — проверьте интернет и попробуйте ещё раз";
+/** As a rule another computer has answered, and most often that of a wifi which wants a sign-in first. */
 const CERTIFICATE_REFUSED =
-  "Сертификат сервера не принят — проверьте дату и время на компьютере; если они верны, обратитесь к администратору сети";
+  "Нет доступа к серверу — откройте в браузере страницу входа в Wi-Fi; если сеть не просит войти, проверьте дату и время на компьютере или обратитесь к администратору сети";
 const PROXY_REFUSED = "Прокси-сервер вашей сети не пропускает Korvan — обратитесь к администратору сети";
 const UNWRITABLE =
   "Данные на этом компьютере не записываются — проверьте диск и права на папку Korvan, затем перезапустите программу";
@@ -82,7 +83,7 @@ export function failureText(error: unknown) {
   return (error instanceof Error && KINDS[error.name]) || UNKNOWN_FAILURE;
 }
 
-/** Whether the network works, but refuses the way to the server, so that it is of no use to try again. */
+/** Whether the network works, but refuses the way to the server, so that trying again alone is of no use. */
 export const isBarred = (error: unknown) =>
   [REFUSED_CERTIFICATE, REFUSED_BY_PROXY].some((reason) => reason.test(messageOf(error)));
 
