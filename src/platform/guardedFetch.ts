@@ -47,12 +47,18 @@ export async function guardedFetch(url: string, request: GuardedRequest = {}): P
   }
 }
 
-/** `fetch` says the same of a server that is down, of a certificate that it refuses and of a proxy that refuses it. */
+/**
+ * `fetch` says the same of a refused port, an unknown name, a broken line, a certificate that it refuses and a proxy that
+ * refuses it.
+ */
 function failNamingReason(error: unknown): never {
   const { code = "", cause } = ((error as Error | null)?.cause ?? {}) as { code?: string; cause?: Error };
   if (/CERT|SIGNATURE/.test(code)) throw new TypeError(`certificate refused (${code})`);
   const [, status] = /^Proxy response \((\d+)\)/.exec(cause?.message ?? "") ?? [];
-  throw status ? new TypeError(`proxy answered with ${status}`) : error;
+  if (status) throw new TypeError(`proxy answered with ${status}`);
+  if (!code) throw error;
+  const { message, cause: reason } = error as Error;
+  throw new TypeError(`${message} (${code})`, { cause: reason });
 }
 
 /** The types are those of browsers, whose `fetch` takes no bytes that are made while it sends. */

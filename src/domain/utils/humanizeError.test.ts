@@ -19,6 +19,7 @@ test.each([
   ],
   [new NetworkError("Network error: fetch failed"), NO_CONNECTION],
   ["network error: fetch failed", NO_CONNECTION],
+  ["fetch failed (ENOTFOUND)", NO_CONNECTION],
   [new NetworkError("Network error: certificate refused (CERT_HAS_EXPIRED)"), CERTIFICATE_REFUSED],
   [new NetworkError("Download failed: certificate refused (CERT_NOT_YET_VALID)"), CERTIFICATE_REFUSED],
   ["net::ERR_CERT_AUTHORITY_INVALID", CERTIFICATE_REFUSED],

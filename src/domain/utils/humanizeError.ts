@@ -26,7 +26,7 @@ const MEANINGS: [RegExp, string][] = [
   ],
   [REFUSED_CERTIFICATE, CERTIFICATE_REFUSED],
   [REFUSED_BY_PROXY, PROXY_REFUSED],
-  [/^Network error:|^fetch failed$|^proxy answered/i, NO_CONNECTION],
+  [/^Network error:|^fetch failed( \(|$)|^proxy answered/i, NO_CONNECTION],
   [/^manifest |^Unexpected (token|end of JSON)|: сервер недоступен, попробуйте позже$/, SERVER_FAILED],
   [/^Request timed out/i, "Сервер не ответил вовремя — проверьте соединение и попробуйте ещё раз"],
   [

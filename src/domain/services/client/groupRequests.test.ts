@@ -96,7 +96,11 @@ const failures: { what: string; fault: Switch; timeoutMs?: number; expected: obj
   {
     what: "a connection dropped in the header",
     fault: { fault: "drop-in-header" },
-    expected: { name: "NetworkError", status: undefined, message: "Network error: fetch failed" },
+    expected: {
+      name: "NetworkError",
+      status: undefined,
+      message: "Network error: fetch failed (UND_ERR_SOCKET)",
+    },
   },
   {
     what: "a connection dropped in the body",
@@ -129,7 +133,7 @@ test("every failure has its kind and its text", async () => {
   await service.goAway();
   await expect(savrionClient.getTags()).rejects.toMatchObject({
     name: "NetworkError",
-    message: "Network error: fetch failed",
+    message: "Network error: fetch failed (ECONNREFUSED)",
   });
   await service.comeBack();
   expect((await savrionClient.getTags()).total).toBeGreaterThan(0);

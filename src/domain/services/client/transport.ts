@@ -45,11 +45,9 @@ export async function rawFetch(url: string, request: RequestParts, timeoutMs = D
       console.warn(`[SavrionClient] TIMEOUT after ${elapsed()} (limit ${timeoutMs}ms): ${method} ${address}`);
       throw new NetworkError(`Request timed out after ${timeoutMs}ms: ${address}`);
     }
-    // The message of `fetch` is the same for a server that is down and for a name that nobody knows.
     const { cause } = error as Error;
-    const { code } = (cause ?? {}) as { code?: string };
     console.warn(
-      `[SavrionClient] fetch ERROR after ${elapsed()}: ${method} ${address} — ${errorMessage(error)}${code ? ` (${code})` : ""}`,
+      `[SavrionClient] fetch ERROR after ${elapsed()}: ${method} ${address} — ${errorMessage(error)}`,
     );
     if (error instanceof RefusedRedirect) throw badGateway(error.message);
     if (cause instanceof DOMException && cause.name === "NotReadableError") {
