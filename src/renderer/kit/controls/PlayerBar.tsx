@@ -19,7 +19,7 @@ export function PlayerBar({ state, onPress }: Props) {
   const { icon, label } = STATES[state];
   const isWaiting = state === "preparing" || state === "loading";
   return (
-    <span className="player-bar">
+    <span className={state === "idle" ? "player-bar" : "player-bar active"}>
       <IconButton
         icon={icon}
         size={icon === "square" ? 12 : 15}
