@@ -53,7 +53,7 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
 
   setChatEventSink(createChatEventSink(shell, windows));
   setVoiceEventSink((event) => windows.mainWindow?.page.send(CHANNELS.voiceEvent, event));
-  setConferenceRoomProbe(installRooms(shell, windows));
+  setConferenceRoomProbe(installRooms(shell, windows, () => emitVoiceEvent("meeting-entered", {})));
   const isInConference = () => isRoomOpen(null, null);
   setPushTransport(createPushBridge(shell, windows, dispatch, isInConference));
   // The desktop is no part of the demo: its pins and entries are those that somebody works with.

@@ -15,8 +15,8 @@ const NOTICES = {
   deleted: { title: "Видеоконференция удалена", subtitle: CLOSING_SOON },
 };
 
-/** Lets the pages of the application open, find and close rooms of conferences. */
-export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
+/** Lets the pages of the application open, find and close rooms of conferences. `onEnter` is called as somebody goes into one. */
+export function installRooms(shell: DesktopShell, windows: WindowRegistry, onEnter = () => {}) {
   const openRooms = new Set<OpenRoom>();
   /** Counts what was to come to the front, new rooms among it. Only the last one is insisted on. */
   let lastWish = 0;
@@ -36,6 +36,7 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry) {
     if (typeof url !== "string" || !/^https?:/i.test(url) || !URL.canParse(url)) {
       return { ok: false, error: "bad-url" };
     }
+    onEnter();
     const { localId, serverId } = toIds(wanted);
     const group = windows.groupOf(pageId);
     const keys = roomKeysOf({ localId, serverId, meetingId: meetingIdOf(url) });

@@ -23,7 +23,8 @@ function setUp() {
   windows.setMainWindow(logistika);
   windows.windowActiveGroups.set(sales.page.id, "sales");
   windows.windowActiveGroups.set(logistika.page.id, "logistika");
-  const { isRoomOpen } = installRooms(shell, windows);
+  const onEnter = vi.fn();
+  const { isRoomOpen } = installRooms(shell, windows, onEnter);
 
   const ask = (channel: { name: string } | string, from: typeof sales, payload: object) =>
     shell.invoke(String(channel), payload, from.page.id);
@@ -36,7 +37,7 @@ function setUp() {
       ...request,
     });
   const told = ({ page }: typeof sales) => page.sent.map(({ payload }) => payload);
-  return { shell, windows, sales, logistika, isRoomOpen, ask, open, told };
+  return { shell, windows, sales, logistika, isRoomOpen, onEnter, ask, open, told };
 }
 
 async function openRoom() {
@@ -48,12 +49,14 @@ async function openRoom() {
 }
 
 test("a meeting has one room, whichever way somebody comes to it", async () => {
-  const { shell, sales, open, ask, isRoomOpen } = setUp();
+  const { shell, sales, open, ask, isRoomOpen, onEnter } = setUp();
   expect(await open(sales, { url: "ftp://room.example/" })).toEqual({ ok: false, error: "bad-url" });
+  expect(onEnter).not.toHaveBeenCalled();
   expect(await open(sales)).toEqual({ ok: true });
   const [room] = shell.siteWindows;
   expect(room?.options.title).toBe("Видеоконференция — Планёрка");
   expect(room?.page.permissions?.origin).toBe("https://room.example");
+  expect(onEnter).toHaveBeenCalledOnce();
 
   const again = { ok: true, alreadyOpen: true };
   const elsewhere = "https://room.example/other";

@@ -5,7 +5,7 @@ import { VOICE_BUNDLES } from "../domain/services/voice/voiceBundles.ts";
 import type { ResolvedVoiceEngine, VoiceEngineId } from "../domain/utils/voiceEngines.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { preferences, voiceBundles, voiceDownloader } from "./services.ts";
-import { emitVoiceEvent } from "./sinks.ts";
+import { emitVoiceEvent, isRoomOpen } from "./sinks.ts";
 
 /** The voices on this computer. Speech itself belongs to the main process. */
 export const VOICE_COMMANDS = {
@@ -16,6 +16,7 @@ export const VOICE_COMMANDS = {
   "voice.deleteBundle": orEmpty(voiceDeleteBundle),
   "voice.setVoice": orEmpty(voiceSetVoice),
   "voice.markSlowHint": voiceMarkSlowHint,
+  "voice.isInMeeting": voiceIsInMeeting,
   "voice.readPreview": orEmpty(voiceReadPreview),
 };
 
@@ -160,6 +161,11 @@ function keyOf(dialogId: DialogId | undefined) {
 export async function voiceMarkSlowHint() {
   await preferences.setTtsSlowHintShown(true);
   return OK;
+}
+
+/** Everybody there would hear what is read aloud. */
+export async function voiceIsInMeeting() {
+  return isRoomOpen(null, null);
 }
 
 /** A short sample as a WAV file. */

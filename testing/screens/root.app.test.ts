@@ -447,6 +447,45 @@ test("an answer is read aloud without what the screen hides of it", async () => 
   await expect.poll(said).toMatchObject({ text: "Отпуск — 28 дней.\n\nОн оплачен." });
 });
 
+test("an answer is read by itself but in a meeting, and until its own dialog is left", async () => {
+  const dialogs = [3, 4].map((id) => ({ id, server_id: id + 6, title: `Планы ${id}` }));
+  const page = await openWindow({
+    ...dialogAnswers(...dialogs),
+    "voice.getAutoPlayDialog": { data: { enabled: true } },
+    "voice.isInMeeting": { data: true },
+    "voice.ttsSpeak": { data: { reqId: 1 } },
+  });
+  await emit(page, "onDeepLink", "korvan://chat?dialogId=9");
+  await page.getByRole("button", { name: "Авто-озвучка ответов", pressed: true }).waitFor();
+  const end = async (id: number, content: string) => {
+    const message = { id, role: "assistant", content };
+    // The screen looks whether all is stored as it stands there.
+    const stored = { data: { dialog: dialogs[0], messages: [message], earlierCount: 0 } };
+    await answer(page, { "chat.getMessages": stored, "chat.getNewestMessages": stored });
+    await emit(page, "onChatEvent", { kind: "done", payload: { dialogId: 3, message } });
+    await page.locator(".bubble", { hasText: content }).waitFor();
+  };
+  await end(31, "Сначала смета.");
+  await answer(page, { "voice.isInMeeting": { data: false } });
+  await end(32, "Потом договор.");
+  const said = () =>
+    page.evaluate(() =>
+      window.fakeDesktop.calls
+        .filter(({ name }) => name === "voice.ttsSpeak")
+        .map(({ payload }) => Object(payload).text),
+    );
+  await expect.poll(said).toEqual(["Потом договор."]);
+
+  await answer(page, dialogAnswers(...dialogs));
+  await page.getByRole("button", { name: /^Планы 4/ }).click({ button: "middle" });
+  await expect.poll(() => calls(page, "voice.getAutoPlayDialog")).toBe(2);
+  await page.getByRole("button", { name: "Закрыть вкладку: Планы 4" }).click();
+  await expect.poll(() => tabs(page)).toHaveLength(1);
+  expect(await calls(page, "voice.ttsStop")).toBe(0);
+  await page.getByRole("button", { name: "Новый диалог" }).click();
+  await expect.poll(() => calls(page, "voice.ttsStop")).toBe(1);
+});
+
 /** The last one is what somebody opens. */
 function dialogAnswers(...dialogs: object[]): Record<string, FakeAnswer> {
   const opened = { dialog: dialogs.at(-1), messages: [] };

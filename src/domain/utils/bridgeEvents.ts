@@ -112,6 +112,8 @@ export type VoiceEvents = {
   "stt-error": VoiceReports["stt:error"];
   "stt-partial": VoiceReports["stt:partial"];
   "stt-final": VoiceReports["stt:final"];
+  /** Everybody there would hear what is being read. */
+  "meeting-entered": Nothing;
   /** Another voice was chosen, or a package removed. */
   "voices-changed": Nothing;
   "voice-download": {

@@ -77,7 +77,6 @@ export function ChatScreen(props: Props) {
   const [options, setOptions] = useState(prefillSettings);
   const input = useQuestionText(props);
   const { text, edited } = input;
-  const reading = useAutoRead(dialogId);
   const isShown = useContext(TabShown);
   const authorName = useLiveData(readUser, "groups-changed").data?.name?.trim() || "Вы";
   const userId = useUserId("dialogs-updated");
@@ -93,6 +92,7 @@ export function ChatScreen(props: Props) {
     onChange: follow,
   });
   const { dialog, messages, isStreaming, pause } = state;
+  const reading = useAutoRead(dialogId, messages);
   const error = state.trouble ?? state.error ?? state.failure;
   const isOwn = dialogOwnership(dialog, userId);
   const isForeign = isOwn === false;

@@ -77,6 +77,16 @@ test("of a text that was stopped or replaced nothing more is heard", async () =>
   expect(desktop.calls.at(-1)?.name).toBe("voice.ttsStop");
 });
 
+test("who goes into a meeting is not followed there by what is being read", async () => {
+  const { player, tell, sound, played } = await openPlayer();
+  await player.speak("Раз. Два.");
+  sound(1);
+  tell("tts-state", { reqId: 1, state: "done" });
+  tell("meeting-entered", {});
+  expect(played).toEqual([]);
+  expect(player.isActive()).toBe(false);
+});
+
 test.each([
   { name: "NoBundle", speech: { state: "idle" } },
   { name: "Error", speech: { state: "error", id: "Раз.", message: "Движок не запустился" } },

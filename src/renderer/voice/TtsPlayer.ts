@@ -48,6 +48,7 @@ export class TtsPlayer {
     onVoiceEvent(({ kind, payload }) => {
       if (kind === "tts-state") this.#onState(payload);
       if (kind === "tts-chunk") this.#play(payload);
+      if (kind === "meeting-entered") this.stop();
     });
   }
 
