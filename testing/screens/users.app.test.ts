@@ -69,6 +69,18 @@ test("a list that could not be read is read again on demand", async () => {
   await button(/Дмитрий Соколов/).waitFor();
 });
 
+test("keys only lead through the roles until Enter chooses", async () => {
+  await button(/Сергей Новиков/).click();
+  const role = page.getByLabel("Роль в группе").locator("option:checked");
+  const before = await role.textContent();
+  await page.getByLabel("Роль в группе").focus();
+  for (const key of ["ArrowDown", "ArrowUp", "Escape", "ArrowUp", "ArrowUp"]) await page.keyboard.press(key);
+  expect(await role.textContent()).toBe(before);
+  await page.keyboard.press("Enter");
+  await page.getByText("Сохранено").waitFor();
+  expect(theUser("Сергей Новиков").role?.name).toBe(await role.textContent());
+});
+
 test("a refused role is not shown as given, nor a password as saved that was never sent", async () => {
   running.service.switches.push({ match: "/role", times: 1, status: 403, body: '{"detail":"Only owners"}' });
   await button(/Алексей Попов/).click();

@@ -135,6 +135,8 @@ function SearchOptions({ options, onChange }: SearchProps) {
     <>
       <Setting label="Режим">
         <Select
+          // Room for each of its choices, so that what follows stays where it is.
+          style={{ minWidth: 140 }}
           value={graphMode}
           onChange={({ target }) =>
             onChange({ graphMode: GraphModeOptions[target.selectedIndex]?.value ?? graphMode })

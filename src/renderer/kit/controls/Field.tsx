@@ -1,6 +1,7 @@
 import {
   type ComponentProps,
   createContext,
+  type KeyboardEvent,
   type ReactNode,
   useContext,
   useId,
@@ -83,5 +84,15 @@ export function TextArea(props: ComponentProps<"textarea">) {
 }
 
 export function Select(props: ComponentProps<"select">) {
-  return <select className="input" {...useFieldControl()} {...props} />;
+  return <select className="input" onKeyDown={keepChoice} {...useFieldControl()} {...props} />;
+}
+
+function keepChoice(event: KeyboardEvent<HTMLSelectElement>) {
+  const { key, currentTarget: select } = event;
+  const isOpen = event.target !== select;
+  // It closes the list, and not what lies around it.
+  if (isOpen && key === "Escape") event.stopPropagation();
+  // A letter would choose at once. In the open list it leads to a choice.
+  const isLetter = /^[^ ]$/.test(key) && !event.ctrlKey && !event.altKey && !event.metaKey;
+  if (isLetter && !isOpen) select.showPicker();
 }
