@@ -61,6 +61,7 @@ export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry
     }
     if (isRecent(lastRunAt)) return;
     clearTimeout(repeatTimer);
+    repeatTimer = undefined;
     isRunning = true;
     lastRunAt = Date.now();
     let hasReached = false;
@@ -79,8 +80,13 @@ export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry
   /** What was written without a connection should not wait for the interval. */
   function repeatSoon() {
     lastRunAt = 0;
-    clearTimeout(repeatTimer);
-    repeatTimer = setTimeout(syncNow, REPEAT_PAUSE_MS).unref();
+    // Whoever writes all the time would put it off for ever.
+    repeatTimer ??= setTimeout(repeat, REPEAT_PAUSE_MS).unref();
+  }
+
+  function repeat() {
+    repeatTimer = undefined;
+    syncNow();
   }
 
   /** Tells whether the server was reached. */
