@@ -143,3 +143,18 @@ test.each([
   expect(FakeWebSocket.all).toHaveLength(connects);
   expect(onPayload).toHaveBeenCalledTimes(messages);
 });
+
+test.each([
+  { answer: "everything, and it is safe", status: 200, isSafe: true, isAll: true },
+  { answer: "something that gets lost", status: 200, isSafe: false, isAll: false },
+  { answer: "a refusal", status: 429, isSafe: true, isAll: false },
+])(
+  "a topic has given all it has: $isAll, when the server sends $answer",
+  async ({ status, isSafe, isAll }) => {
+    const reply = async () => new Response(JSON.stringify(message("m1")), { status });
+    vi.stubGlobal("fetch", reply);
+    const { push, onPayload } = startSocket();
+    onPayload.mockResolvedValue(isSafe);
+    expect(await push.catchUp()).toBe(isAll);
+  },
+);

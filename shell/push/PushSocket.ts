@@ -41,7 +41,7 @@ export class PushSocket {
 
   /** Called again for the same topic, it leaves the connection alone. */
   start(topic: string, address: string, sinceId: string | null) {
-    this.#messages.lastMsgId = sinceId || this.#messages.lastMsgId;
+    if (sinceId || topic !== this.#topic) this.#messages.lastMsgId = sinceId;
     if (topic !== this.#topic) {
       this.#topic = topic;
       this.#address = address;
@@ -55,6 +55,14 @@ export class PushSocket {
     clearInterval(this.#watchdog);
     this.#watchdog = undefined;
     this.#disconnect();
+  }
+
+  /** Brings what the topic still has; tells whether the server has given it all, and all of it is safe. */
+  async catchUp() {
+    const status = await this.#ask();
+    // Those before are still being handled.
+    await this.#inTurn(async () => {});
+    return status === 200 && !this.#messages.isIncomplete;
   }
 
   /** Nothing comes until `resume`, also after another `start`. */
@@ -145,7 +153,7 @@ export class PushSocket {
     const isQuiet = () => Date.now() - this.#lastEventAt > STALE_MS;
     if (!socket || this.#isProbing || !(isQuiet() || this.#messages.isIncomplete)) return;
     this.#isProbing = true;
-    const isReachable = await this.#probeLiveness();
+    const isReachable = (await this.#ask()) !== null;
     this.#isProbing = false;
     if (socket !== this.#socket || !isQuiet()) return;
     const silence = `${Date.now() - this.#lastEventAt}ms`;
@@ -158,8 +166,8 @@ export class PushSocket {
     }
   }
 
-  /** Asks for missed messages without the socket; tells whether the server answers at all. */
-  async #probeLiveness() {
+  /** Asks for missed messages without the socket. Answers the HTTP status, null when the server doesn't answer at all. */
+  async #ask() {
     const address = this.#address.replace(/^ws/, "http").replace(/\/ws$/, "/json?poll=1");
     try {
       const response = await fetch(this.#withLastId(address), {
@@ -169,9 +177,9 @@ export class PushSocket {
       });
       const answer = await bufferWithTimeout(response, { maxBytes: MAX_ANSWER_BYTES });
       for (const line of answer.toString().split("\n")) this.#take(line);
-      return true;
+      return response.status;
     } catch {
-      return false;
+      return null;
     }
   }
 

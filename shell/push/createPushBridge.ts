@@ -89,6 +89,7 @@ export function createPushBridge(
 
   return {
     startService: (topic, wsUrl, sinceId) => socket.start(topic, wsUrl, sinceId),
+    catchUp: () => socket.catchUp(),
     stopService() {
       socket.stop();
       shell.clearCards();

@@ -34,7 +34,8 @@ test("what was written into an article that a colleague has deleted is copied, o
   const { dispatch, service } = await startCommands();
   const { setPushTransport } = await import("./sinks.ts");
   const told: object[] = [];
-  setPushTransport({ startService() {}, stopService() {}, tell: (news) => void told.push(news) });
+  const tell = (news: object) => void told.push(news);
+  setPushTransport({ startService() {}, stopService() {}, catchUp: async () => true, tell });
   const group = service.groups.get("sales");
   for (const title of ["Отпуска", "Премии", "Командировки"]) if (group) addArticle(group, { title });
   await dispatch("tags.sync");

@@ -1,3 +1,4 @@
+import { homedir, hostname } from "node:os";
 import { join } from "node:path";
 import { Database } from "../domain/db/Database.ts";
 import { DatabaseGate } from "../domain/db/DatabaseGate.ts";
@@ -138,6 +139,7 @@ export const { notifications, push, incomingPushes } = createPushServices({
   groupCredentials,
   conferences,
   pushAddress: validateUpdateHost(process.env.KORVAN_PUSH_SERVER) ?? PUSH_ADDRESS,
+  place: `${hostname()} ${homedir()}`,
   transport: pushTransport,
   isRoomOpen,
 });

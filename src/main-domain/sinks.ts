@@ -45,7 +45,12 @@ const ignore = () => {};
 const installed = {
   chatEventSink: ignore as EventSink<ChatEvents>,
   voiceEventSink: ignore as EventSink<VoiceEvents>,
-  pushTransport: { startService: ignore, stopService: ignore, tell: ignore } as PushTransport,
+  pushTransport: {
+    startService: ignore,
+    stopService: ignore,
+    catchUp: async () => true,
+    tell: ignore,
+  } as PushTransport,
   conferenceRoomProbe: { isRoomOpen: null } as ConferenceRoomProbe,
   updateTransport: {
     checkNow: async () => ({ status: "no-data" }),

@@ -90,7 +90,8 @@ test("no tag gets the name of another, though that was just made elsewhere, or t
   const { dispatch, service, syncEngine } = await startCommands();
   const { setPushTransport } = await import("./sinks.ts");
   const told: object[] = [];
-  setPushTransport({ startService() {}, stopService() {}, tell: (news) => void told.push(news) });
+  const tell = (news: object) => void told.push(news);
+  setPushTransport({ startService() {}, stopService() {}, catchUp: async () => true, tell });
   await dispatch("tags.sync");
   const group = service.groups.get("sales");
   const [tag] = await dispatch("tags.list");

@@ -20,8 +20,13 @@ export const pushRoutes: Routes = {
   }),
 
   "DELETE /api/push/subscription": root(({ push, query }) => {
+    // Whoever names no topic means all of them.
+    const topic = query.get("topic") ?? "";
     const left = push.registrations.filter(
-      ({ group, user_login }) => group !== query.get("group") || user_login !== query.get("user_login"),
+      ({ group, user_login, endpoint }) =>
+        group !== query.get("group") ||
+        user_login !== query.get("user_login") ||
+        !new URL(endpoint).pathname.startsWith(`/${topic}`),
     );
     if (left.length === push.registrations.length) throw new Refusal(404, "Subscription not found");
     push.registrations = left;

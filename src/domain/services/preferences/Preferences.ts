@@ -14,6 +14,12 @@ export type ConferenceSelfPush = {
   conferences: Record<string, boolean>;
 };
 
+/** What a computer has agreed with the gateway of notifications, and the last of them that came. */
+export type PushRegistration = Pick<
+  Preferences,
+  "pushOwnTopic" | "pushSyncedGroups" | "pushLastSyncedEndpoint" | "pushLastMsgId"
+>;
+
 /** Times are milliseconds since 1970. */
 export type Preferences = {
   defaultScreenMode: "ecosystem" | "dialer";
@@ -56,6 +62,10 @@ export type Preferences = {
   pushSyncedGroups: string[];
   pushOwnTopic: string | null;
   pushLastMsgId: string | null;
+  /** Which computer and home folder these belong to; null in the records of earlier versions. */
+  pushPlace: string | null;
+  /** Those of other places, from which this home folder was copied. */
+  pushOtherPlaces: Record<string, PushRegistration>;
   pushSimpleSound: boolean;
   pushVoiceEnabled: boolean;
   pushVoiceSayTitle: boolean;
@@ -119,6 +129,8 @@ export const DEFAULTS: Preferences = {
   pushSyncedGroups: [],
   pushOwnTopic: null,
   pushLastMsgId: null,
+  pushPlace: null,
+  pushOtherPlaces: {},
   pushSimpleSound: true,
   pushVoiceEnabled: false,
   pushVoiceSayTitle: true,

@@ -1,5 +1,5 @@
 import { accessorsOf, isNotFalse, oneOf, orNull } from "./accessorsOf.ts";
-import { type ConferenceSelfPush, DEFAULTS, type Preferences } from "./Preferences.ts";
+import { type ConferenceSelfPush, DEFAULTS, type Preferences, type PushRegistration } from "./Preferences.ts";
 import type { PreferencesRecord } from "./PreferencesRecord.ts";
 
 type SelfPushLevel = {
@@ -87,16 +87,38 @@ export function pushPreferences(record: PreferencesRecord) {
     setPushOwnTopic: set("pushOwnTopic", orNull<string>),
     getPushLastMsgId: get("pushLastMsgId", orNull),
     setPushLastMsgId: set("pushLastMsgId", orNull<string>),
+
+    /** Puts aside what belongs to another place, for whoever comes back there, and takes out what this one had. */
+    enterPushPlace: (place: string) =>
+      record.change(({ pushPlace, pushOtherPlaces, ...present }) => {
+        if (pushPlace === place) return null;
+        const { [place]: own = registrationIn(DEFAULTS), ...others } = pushOtherPlaces;
+        if (pushPlace) others[pushPlace] = registrationIn(present);
+        const single = { pushLastSyncedGroup: null, pushLastSyncedLogin: null };
+        return { ...own, ...single, pushPlace: place, pushOtherPlaces: others };
+      }),
   };
 }
+
+const registrationIn = ({
+  pushOwnTopic,
+  pushSyncedGroups,
+  pushLastSyncedEndpoint,
+  pushLastMsgId,
+}: PushRegistration): PushRegistration => ({
+  pushOwnTopic,
+  pushSyncedGroups,
+  pushLastSyncedEndpoint,
+  pushLastMsgId,
+});
 
 /**
  * What this computer has agreed with the gateway since it was set up. A backup no longer knows what is registered there,
  * and what is not known would never be taken back.
  */
 export function pushRegistration(present: Preferences): Partial<Preferences> {
-  const { pushOwnTopic, pushSyncedGroups, pushLastSyncedEndpoint, pushLastMsgId } = present;
-  return pushOwnTopic ? { pushOwnTopic, pushSyncedGroups, pushLastSyncedEndpoint, pushLastMsgId } : {};
+  const { pushOwnTopic, pushPlace, pushOtherPlaces } = present;
+  return pushOwnTopic ? { ...registrationIn(present), pushPlace, pushOtherPlaces } : {};
 }
 
 /** Conferences of different groups bear the same numbers. */

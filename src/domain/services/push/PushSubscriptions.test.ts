@@ -22,22 +22,31 @@ async function startPush() {
     const account = { email: "anna@example.org", password: "secret", session_cookie: `session=${group}` };
     await groupCredentials.upsert(group, account);
   }
-  const transport = { startService: vi.fn(), stopService: vi.fn(), tell: vi.fn() };
+  const transport = {
+    startService: vi.fn(),
+    stopService: vi.fn(),
+    tell: vi.fn(),
+    catchUp: vi.fn(async () => true),
+  };
   const gateway = new PushGateway(preferences);
-  const push = new PushSubscriptions({
-    preferences,
-    groupCredentials,
-    gateway,
-    transport: () => transport,
-    pushAddress: "https://push.example",
-  });
+  /** What the same home folder does on a computer. */
+  const startAt = (computer: string) =>
+    new PushSubscriptions({
+      preferences,
+      groupCredentials,
+      gateway,
+      transport: () => transport,
+      pushAddress: "https://push.example",
+      place: `${computer} /home/anna`,
+    });
+  const push = startAt("annas");
   const registered = () => service.push.registrations.map(({ group }) => group);
   const noted = async () => (await push.getStatus()).syncedGroups;
   const refuse = (request: string, status: number) => {
     service.switches.unshift({ match: request, status });
     return () => void service.switches.shift();
   };
-  return { ...stores, service, transport, gateway, push, registered, noted, refuse };
+  return { ...stores, service, transport, gateway, push, startAt, registered, noted, refuse };
 }
 
 test("every group is registered with its sign-in, and the topic is made once and told to nobody", async () => {
@@ -121,6 +130,49 @@ test("the last group takes its registration with it, but connections that can't 
   await push.syncSubscription();
   expect(registered()).toEqual([]);
   expect(transport.stopService).toHaveBeenCalled();
+});
+
+test("a copy of the home folder has a topic of its own, and the first one is as it was left", async () => {
+  const { push, startAt, preferences, groupCredentials, service, transport } = await startPush();
+  const registered = (topic: string | null) =>
+    service.push.registrations
+      .filter(({ endpoint }) => endpoint === `https://push.example/${topic}?up=1`)
+      .map(({ group }) => group);
+  await push.syncSubscription();
+  const first = await preferences.getPushOwnTopic();
+  await preferences.setPushLastMsgId("m5");
+
+  const copy = startAt("borises");
+  await copy.syncSubscription();
+  const second = await preferences.getPushOwnTopic();
+  expect(transport.startService).toHaveBeenLastCalledWith(second, `wss://push.example/${second}/ws`, null);
+  await groupCredentials.delete("sales");
+  await copy.syncSubscription();
+  expect([registered(first), registered(second)]).toEqual([["logistika", "sales"], ["logistika"]]);
+  await copy.shutdown();
+  expect([registered(first), registered(second)]).toEqual([["logistika", "sales"], []]);
+
+  await startAt("annas").syncSubscription();
+  expect(transport.startService).toHaveBeenLastCalledWith(first, `wss://push.example/${first}/ws`, "m5");
+  expect(registered(first)).toEqual(["logistika"]);
+});
+
+test("a topic from a version that knew no places is left once it has given what it has", async () => {
+  const { push, preferences, transport, registered } = await startPush();
+  await preferences.save({ pushOwnTopic: "up-1", pushLastMsgId: "m5" });
+  transport.catchUp.mockResolvedValueOnce(false);
+  await push.syncSubscription();
+  expect(await preferences.getPushOwnTopic()).toBe("up-1");
+
+  // The gateway knows the new one of no group yet.
+  await push.syncSubscription({ only: ["sales|anna@example.org"] });
+  expect(transport.startService.mock.calls.map(([topic, , sinceId]) => [topic, sinceId])).toEqual([
+    ["up-1", "m5"],
+    ["up-1", "m5"],
+    ["up-1", "m5"],
+    [await preferences.getPushOwnTopic(), null],
+  ]);
+  expect(registered()).toEqual(["logistika", "sales", "logistika", "sales"]);
 });
 
 test("a sync asked for during another one follows it, but after the end nothing is registered any more", async () => {

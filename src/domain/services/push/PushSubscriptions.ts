@@ -13,6 +13,8 @@ import { PushRegistrations, type Registered } from "./PushRegistrations.ts";
 export type PushTransport = {
   /** `sinceId` is the last message that was received. */
   startService(topic: string, wsUrl: string, sinceId: string | null): void;
+  /** Brings what the topic still has; tells whether that was all. */
+  catchUp(): Promise<boolean>;
   stopService(): void;
   /** Shows and records news of this computer as if they had come from the service. */
   tell(news: { title: string; message: string; group: string | null }): void;
@@ -36,6 +38,8 @@ type Needs = {
   transport: () => PushTransport;
   /** The push server. */
   pushAddress: string;
+  /** Names this computer and the home folder on it. */
+  place: string;
 };
 
 const RETRY_DELAYS_MS = [30_000, 120_000, 600_000];
@@ -173,19 +177,44 @@ export class PushSubscriptions {
       await this.#withdraw();
       return NOTHING_ASKED;
     }
+    const hasMoved = await this.#enterPlace();
+    if (signal.aborted) return NOTHING_ASKED;
     const { pushOwnTopic, pushLastMsgId } = await preferences.change((stored) =>
       stored.pushOwnTopic ? null : { pushOwnTopic: generateOwnTopic() },
     );
     if (signal.aborted || !pushOwnTopic) return NOTHING_ASKED;
     this.#isStarted = true;
-    transport().startService(pushOwnTopic, this.#buildWebSocketUrl(pushOwnTopic), pushLastMsgId);
+    this.#listen(pushOwnTopic, pushLastMsgId);
     const endpoint = this.#buildEndpointFromTopic(pushOwnTopic);
-    return this.#registrations.replaceBy(identities, { endpoint, switches, signal, only });
+    const wanted = { endpoint, switches, signal, only: hasMoved ? null : only };
+    return this.#registrations.replaceBy(identities, wanted);
+  }
+
+  /**
+   * Tells whether there is another topic now, of which the gateway knows nothing yet. Earlier versions gave a copied home
+   * folder the topic of the first one, so nobody knows whose it is: it is left once it has given what it has.
+   */
+  async #enterPlace() {
+    const { preferences, transport, place } = this.#needs;
+    const { pushPlace, pushOwnTopic, pushLastMsgId } = await preferences.load();
+    if (pushPlace === place) return false;
+    if (!pushPlace && pushOwnTopic) {
+      this.#listen(pushOwnTopic, pushLastMsgId);
+      if (!(await transport().catchUp())) return false;
+    }
+    await preferences.enterPushPlace(place);
+    return true;
+  }
+
+  #listen(topic: string, lastMsgId: string | null) {
+    this.#needs.transport().startService(topic, this.#buildWebSocketUrl(topic), lastMsgId);
   }
 
   async #withdraw() {
     this.#isStarted = false;
-    const { preferences } = this.#needs;
+    const { preferences, place } = this.#needs;
+    // What another computer has registered is not taken back from here.
+    if ((await preferences.load()).pushPlace) await preferences.enterPushPlace(place);
     if (await preferences.getPushLastSyncedEndpoint()) await preferences.setPushLastSyncedEndpoint(null);
     await this.#registrations.removeAllBut([]);
   }

@@ -13,6 +13,7 @@ type Needs = {
   groupCredentials: GroupCredentialsStore;
   conferences: ConferenceRepository;
   pushAddress: string;
+  place: string;
   transport: () => PushTransport;
   isRoomOpen: (serverId: string, group: string | null) => boolean;
 };
