@@ -15,6 +15,8 @@ export type DesktopShell = {
   folder(name: FolderName): string;
   /** Answers at once, also before the shell is ready; may be asked again after a refusal. */
   requestSingleInstanceLock(): boolean;
+  /** After a refusal: the computer where the application is open in another session of the user; null when it is this one. */
+  openInOtherSession(): string | null;
   releaseSingleInstanceLock(): void;
   /** Makes the system start `command` with the link as one more argument; safe to repeat at every start. */
   registerUrlScheme(scheme: string, command: { executable: string; args: string[] }): void;

@@ -39,6 +39,7 @@ export class FakeShell implements DesktopShell {
 
   /** What the next requests will find. */
   isLockFree = true;
+  otherSession: string | null = null;
   openExternalError: Error | null = null;
   /** There is no browser for sites. */
   siteError: Error | null = null;
@@ -97,6 +98,10 @@ export class FakeShell implements DesktopShell {
 
   requestSingleInstanceLock() {
     return this.isLockFree;
+  }
+
+  openInOtherSession() {
+    return this.otherSession;
   }
 
   releaseSingleInstanceLock() {}

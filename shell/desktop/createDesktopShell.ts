@@ -164,6 +164,7 @@ export function createDesktopShell(options: ShellOptions): DesktopShell {
 
     folder: (name) => findFolder(name, appName),
     requestSingleInstanceLock: () => lock.request(),
+    openInOtherSession: () => lock.otherHolder(),
     releaseSingleInstanceLock: () => lock.release(),
     registerUrlScheme: (scheme, command) => registerUrlScheme(app, scheme, command),
 

@@ -12,11 +12,13 @@ import {
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { makePrivateFolder } from "./folders.ts";
+import { isThisSession, type Session, thisSession } from "./thisSession.ts";
 
 const SQLITE_BUSY = 5;
 /** Who waited longer for an application that did not answer has given up. */
 const LETTER_AGE_MS = 60_000;
 const POLL_MS = 1000;
+const SESSION_FILE = "session";
 
 /**
  * One running application per user-data folder. Its process keeps a file locked, which the system allows to one process
@@ -30,14 +32,17 @@ export function createSingleInstanceLock(userDataFolder: string) {
   let ownLetter: string | null = null;
 
   return {
-    /** A refused process reports its command line to the holder, once. */
+    /** A refused process reports its command line to the holder, once, if the user can see what that does. */
     request() {
       lock ??= lockFolder(userDataFolder, folder);
-      if (!lock) ownLetter ??= writeLetter(folder);
+      if (!lock) ownLetter ??= findOtherSession(folder) ? null : writeLetter(folder);
       // Between two requests the holder may have ended, and then nobody has to answer it.
       else if (ownLetter) rmSync(ownLetter, { force: true });
       return lock !== null;
     },
+
+    /** The computer where another session of the user holds the lock; null when it is this session. */
+    otherHolder: () => (lock ? null : findOtherSession(folder)),
 
     /** From now on tells of every start that this process has refused, also of those before. */
     listen(onSecondStart: (commandLine: string[]) => void) {
@@ -64,12 +69,31 @@ function lockFolder(userDataFolder: string, folder: string) {
     lock = new DatabaseSync(join(folder, "lock"));
     // A database is the only file that Node can lock. It stays empty, so that a full disk does not matter.
     lock.exec("PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE");
+    noteSession(folder);
     return lock;
   } catch (error) {
     lock?.close();
     if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return null;
     console.error("[desktop] a second start will not be noticed:", (error as Error).message);
     return "nowhere";
+  }
+}
+
+function noteSession(folder: string) {
+  try {
+    writeFileSync(join(folder, SESSION_FILE), JSON.stringify(thisSession()), { mode: 0o600 });
+  } catch (error) {
+    console.error("[desktop] other sessions do not learn of this one:", (error as Error).message);
+  }
+}
+
+function findOtherSession(folder: string) {
+  try {
+    const holder: Session = JSON.parse(readFileSync(join(folder, SESSION_FILE), "utf8"));
+    return isThisSession(holder) ? null : holder.computer;
+  } catch {
+    // Earlier versions wrote nothing.
+    return null;
   }
 }
 

@@ -28,6 +28,13 @@ test.each([
   expect(shell.messageBoxes).toHaveLength(boxes);
 });
 
+test("a start says that the application is open in another session, and where", () => {
+  shell.isLockFree = false;
+  shell.otherSession = "office-12";
+  expect(takeSingleInstanceLock(shell)).toBe(false);
+  expect(shell.messageBoxes).toMatchObject([{ message: expect.stringContaining("«office-12»") }]);
+});
+
 test("a second start hands its link to the main window and brings it up", async () => {
   const windows = new WindowRegistry();
   const started = Promise.withResolvers<void>();

@@ -8,8 +8,8 @@ import { extractDeeplink } from "./commandLine.ts";
 import { openLinkWhenLoaded } from "./deepLinks.ts";
 
 /**
- * Whether this process is the running application. When it is not, the user learns why nothing opens while an
- * update is being installed.
+ * Whether this process is the running application. When it is not, the user learns why nothing opens: an update is being
+ * installed, or the window is in another session, where he doesn't see it.
  */
 export function takeSingleInstanceLock(shell: DesktopShell) {
   // The running application may have been ending when it was asked, so the lock can be free a moment later.
@@ -17,8 +17,15 @@ export function takeSingleInstanceLock(shell: DesktopShell) {
     shell.on("quit-ended", () => shell.releaseSingleInstanceLock());
     return true;
   }
+  const computer = shell.openInOtherSession();
   if (findInstallation(shell.folder("userData"))) {
     shell.showBlockingMessageBox(INSTALLING_BOX);
+  } else if (computer) {
+    shell.showBlockingMessageBox({
+      title: "Korvan уже открыт",
+      message: `Korvan открыт в другом сеансе этого же пользователя на компьютере «${computer}».`,
+      detail: "Закройте его там, а затем запустите здесь.",
+    });
   } else {
     console.log("Korvan is running already: its window comes to the front");
   }

@@ -1,0 +1,30 @@
+import { hostname } from "node:os";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { temporaryFolder } from "../../testing/temporaryFolder.ts";
+import { createSingleInstanceLock } from "./singleInstance.ts";
+
+const inSession = (DISPLAY?: string, WAYLAND_DISPLAY?: string) => {
+  vi.stubEnv("DISPLAY", DISPLAY);
+  vi.stubEnv("WAYLAND_DISPLAY", WAYLAND_DISPLAY);
+};
+
+test.each([
+  { first: [":0"], second: [":0.0"], isOther: false },
+  { first: [":0", "wayland-0"], second: [undefined, "wayland-0"], isOther: false },
+  { first: [":0", "wayland-0"], second: [":1", "wayland-1"], isOther: true },
+  { first: [":0"], second: [":10.0"], isOther: true },
+])("a start on $second while $first has the application", ({ first, second, isOther }) => {
+  const folder = temporaryFolder();
+  inSession(...first);
+  const holder = createSingleInstanceLock(folder);
+  onTestFinished(() => holder.release());
+  expect(holder.request()).toBe(true);
+
+  inSession(...second);
+  const refused = createSingleInstanceLock(folder);
+  expect(refused.request()).toBe(false);
+  expect(refused.otherHolder()).toBe(isOther ? hostname() : null);
+  const onSecondStart = vi.fn();
+  holder.listen(onSecondStart);
+  expect(onSecondStart).toHaveBeenCalledTimes(isOther ? 0 : 1);
+});
