@@ -22,6 +22,13 @@ test.each([
     text: long,
   },
   {
+    by: "the quote in its midst, before a heading that the quote begins with",
+    source: {},
+    quote: "7 рабочих дней\nсо дня предоплаты",
+    chunks: [{ text: "7 рабочих дней" }, { text: long }],
+    text: long,
+  },
+  {
     by: "a beginning that the quote goes beyond",
     source: { id: 5 },
     quote: `${long} И ещё.`,

@@ -5,11 +5,15 @@ import { type ServerRecord, textIn } from "../lib/serverRecord.ts";
 const PROBE_LENGTH = 80;
 
 /**
- * The whole text of a source among the pieces of its document: the piece with its id, else the one that begins like it.
- * Empty when there is none.
+ * The whole text of a source among the pieces of its document: the piece with its id, else the one that holds the quote,
+ * else the one that begins like it. Empty when there is none.
  */
 export function findFullText(source: ServerRecord, quote: string, chunks: readonly ServerRecord[]) {
-  const chunk = chunks.find(({ id }) => isSameId(id, source.id)) ?? findByBeginning(quote, chunks);
+  const words = onOneLine(quote);
+  const chunk =
+    chunks.find(({ id }) => isSameId(id, source.id)) ??
+    chunks.find((chunk) => words && onOneLine(textIn(chunk, "content", "text")).includes(words)) ??
+    findByBeginning(quote, chunks);
   return chunk ? textIn(chunk, "content", "text", "full_content") : "";
 }
 
@@ -23,4 +27,6 @@ function findByBeginning(quote: string, chunks: readonly ServerRecord[]) {
   });
 }
 
-const beginningOf = (text: string) => text.replace(/\s+/g, " ").trim().slice(0, PROBE_LENGTH);
+const beginningOf = (text: string) => onOneLine(text).slice(0, PROBE_LENGTH);
+
+const onOneLine = (text: string) => text.replace(/\s+/g, " ").trim();
