@@ -1,5 +1,6 @@
 import {
   type CSSProperties,
+  type KeyboardEvent,
   type ReactNode,
   useContext,
   useEffect,
@@ -167,6 +168,7 @@ export function ChatScreen(props: Props) {
   }
 
   useTabReports(dialog?.server_id, dialog?.title);
+  const list = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
     if (clickedAt) field.current?.focus();
@@ -233,6 +235,7 @@ export function ChatScreen(props: Props) {
           authorName={isForeign ? null : authorName}
           canEdit={!isForeign && !isStreaming && !edited}
           actions={actions}
+          list={list}
           field={field}
         />
       ) : (
@@ -272,6 +275,7 @@ export function ChatScreen(props: Props) {
               event.preventDefault();
               stopButton.current.focus();
             }
+            leafThrough(event, { field: field.current, list: list.current });
             // A change that can't be saved is still needed.
             if (event.key !== "Escape" || !edited || isSaving) return;
             event.preventDefault();
@@ -354,6 +358,17 @@ export function ChatScreen(props: Props) {
 function placeholderOf({ isEditing, isForeign }: { isEditing: boolean; isForeign: boolean }) {
   if (isEditing) return "Изменение сообщения…";
   return isForeign ? "Это чужой диалог. Отправка невозможна." : "Вопрос…";
+}
+
+/** Page Up and Page Down mean the messages, unless the question itself has lines out of sight. */
+function leafThrough(
+  event: KeyboardEvent,
+  { field, list }: { field: HTMLElement | null; list: HTMLElement | null },
+) {
+  const pages = { PageUp: -0.9, PageDown: 0.9 }[event.key];
+  if (!pages || !field || !list || event.shiftKey || field.scrollHeight > field.clientHeight) return;
+  event.preventDefault();
+  list.scrollBy(0, pages * list.clientHeight);
 }
 
 function useTabReports(serverId: number | null | undefined, title: string | null | undefined) {

@@ -11,6 +11,7 @@ import { createLateNote } from "../kit/hooks/createLateNote.ts";
 import { useNewestError } from "../kit/hooks/useNewestError.ts";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { useSettled } from "../kit/hooks/useSettled.ts";
+import { menuPoint } from "../kit/menuPoint.ts";
 import { NothingStored } from "../kit/NothingStored.tsx";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { Said } from "../kit/Said.tsx";
@@ -143,9 +144,7 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
             props.onOpen(dialog, leadsOn ? timeStamp : undefined);
           }}
           openViewTab={openViewTab}
-          onChangeAccess={(dialog: DialogRow, { clientX: x, clientY: y }: MouseEvent) =>
-            setMenu({ dialog, x, y })
-          }
+          onChangeAccess={(dialog: DialogRow, event: MouseEvent) => setMenu({ dialog, ...menuPoint(event) })}
           onDelete={askToDelete}
         />
       ) : isEmpty ? (

@@ -15,23 +15,25 @@ type Props = {
   authorName: string | null;
   canEdit: boolean;
   actions: MessageActions;
+  /** What scrolls. */
+  list: RefObject<HTMLDivElement | null>;
   /** Of the next question. */
   field: RefObject<HTMLTextAreaElement | null>;
 };
 
 export const MessageList = memo((props: Props) => {
-  const { messages, earlierCount, answer, isStreaming, authorName, canEdit, actions, field } = props;
+  const { messages, earlierCount, answer, isStreaming, authorName, canEdit, actions, list, field } = props;
   const grown = useSyncExternalStore(answer.subscribe, answer.get);
   const isGrowing = isStreaming && grown !== "";
   const known = isGrowing ? [...messages, { role: "assistant" as const, content: grown }] : messages;
 
   const count = earlierCount + messages.length;
-  const place = useListPlace(count, { earlierCount, isStreaming });
+  const place = useListPlace(list, count, { earlierCount, isStreaming });
   const { from, to } = place;
 
   return (
     <div className="messages">
-      <div ref={place.list} className="messages-scroller" onScroll={place.look}>
+      <div ref={list} className="messages-scroller" onScroll={place.look}>
         <div ref={place.column} className="messages-column">
           {known.length === 0 && (
             <p className="messages-empty note">Задайте вопрос — ответ появится здесь.</p>
@@ -50,7 +52,7 @@ export const MessageList = memo((props: Props) => {
         </div>
       </div>
       {/* They lie over the list, which would get no turn of the wheel from here. */}
-      <div className="messages-ways" onWheel={({ deltaY }) => place.list.current?.scrollBy(0, deltaY)}>
+      <div className="messages-ways" onWheel={({ deltaY }) => list.current?.scrollBy(0, deltaY)}>
         {place.isFarFromStart && <IconButton icon="arrowUp" label="Наверх" onClick={place.scrollToStart} />}
         {place.isFarFromEnd && (
           <IconButton

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useDrawAll } from "../kit/hooks/useDrawAll.ts";
 import { useSettled } from "../kit/hooks/useSettled.ts";
@@ -24,8 +24,11 @@ type Options = {
  * where its scroll position is zero; upwards it is negative. What is drawn above or below the messages in sight moves
  * none of them: the browser sees to that. `count` is that of all messages.
  */
-export function useListPlace(count: number, { earlierCount, isStreaming }: Options) {
-  const list = useRef<HTMLDivElement>(null);
+export function useListPlace(
+  list: RefObject<HTMLDivElement | null>,
+  count: number,
+  { earlierCount, isStreaming }: Options,
+) {
   const column = useRef<HTMLDivElement>(null);
   const place = useRef({ isFollowing: true, toEnd: 0 });
   const endFrom = Math.max(earlierCount, count - PART_SIZE);
@@ -59,7 +62,7 @@ export function useListPlace(count: number, { earlierCount, isStreaming }: Optio
     const observer = new ResizeObserver(() => lookAgain());
     for (const element of [list.current, column.current]) if (element) observer.observe(element);
     return () => observer.disconnect();
-  }, []);
+  }, [list]);
 
   function scrollToEnd() {
     place.current = { isFollowing: true, toEnd: 0 };
@@ -112,7 +115,6 @@ export function useListPlace(count: number, { earlierCount, isStreaming }: Optio
   }, []);
 
   return {
-    list,
     column,
     look,
     from,

@@ -1,6 +1,7 @@
-import { type MouseEvent, useState } from "react";
+import { useState } from "react";
 import { ContextMenu } from "../kit/ContextMenu.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { menuPoint } from "../kit/menuPoint.ts";
 import { groupColour } from "./labels.ts";
 import "./GroupChip.css";
 
@@ -53,7 +54,7 @@ export function GroupChip({ group, groups, active, pinned = false, onSwitch }: P
         className="group-chip"
         title={title}
         aria-haspopup="menu"
-        onClick={(event) => setMenu(pointOf(event))}
+        onClick={(event) => setMenu(menuPoint(event))}
       >
         {content}
         <Icon name="chevronDown" size={12} />
@@ -76,11 +77,4 @@ export function GroupChip({ group, groups, active, pinned = false, onSwitch }: P
 
 function menuLabel({ short_name, display_name }: Group) {
   return display_name && display_name !== short_name ? `${short_name} — ${display_name}` : short_name;
-}
-
-/** A click by keyboard has no pointer: its menu opens under the chip. */
-function pointOf(event: MouseEvent<HTMLElement>) {
-  if (event.detail > 0) return { x: event.clientX, y: event.clientY };
-  const { left, bottom } = event.currentTarget.getBoundingClientRect();
-  return { x: left, y: bottom };
 }
