@@ -88,4 +88,9 @@ test("while one dictates, a correction stays where it is made, and so does the b
   await page.keyboard.type("?");
   expect(await field.inputValue()).toMatch(/осталось\?$/);
   expect(await place()).toBe(before);
+
+  await field.press("Control+Home");
+  await microphone(page).click();
+  await page.keyboard.type(" Срочно");
+  expect(await field.inputValue()).toMatch(/осталось\? Срочно$/);
 });

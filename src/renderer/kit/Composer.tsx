@@ -54,8 +54,7 @@ export function Composer({
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text has another field
   useEffect(() => {
     // People go on writing behind what already stands there; by itself the cursor would be before it.
-    const end = field.current?.value.length ?? 0;
-    field.current?.setSelectionRange(end, end);
+    goToEnd(field.current);
   }, [field, placeholder]);
   // After that: the focus brings the cursor into sight.
   useFocusKept(field, `${placeholder} ${locked}`);
@@ -66,7 +65,9 @@ export function Composer({
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
       <div
         className="composer-question"
-        onClick={({ detail }) => {
+        onClick={({ detail, target }) => {
+          // A word may have been corrected before, and one goes on behind what was dictated since.
+          if (target instanceof Element && target.closest("button")) goToEnd(field.current);
           // Whoever has dictated a question sends it with Enter, which would press the microphone again.
           if (detail > 0) field.current?.focus();
         }}
@@ -109,6 +110,10 @@ export function Composer({
       {below}
     </div>
   );
+}
+
+function goToEnd(field: HTMLTextAreaElement | null) {
+  field?.setSelectionRange(field.value.length, field.value.length);
 }
 
 /**
