@@ -349,6 +349,7 @@ function expectNoLoss(group: Group, allChanges: Change[], { log }: Service) {
     const deletions = ofRow.filter(({ value }) => value === null);
     if (!row) {
       expectNotOlder(deletions, ofRow);
+      if (name.startsWith("articles")) expectNoTextGone(ofRow, log);
       continue;
     }
     // Only what the service has dated later brings a deleted row back.
@@ -372,6 +373,22 @@ function expectNoLoss(group: Group, allChanges: Change[], { log }: Service) {
           expect(last.at <= row.updated_at, `"${last.value}" of ${name} is lost`).toBe(true);
       }
     }
+  }
+}
+
+/** What was written into an article that is gone by now had reached it before, or has become an article of its own. */
+function expectNoTextGone(ofArticle: Change[], log: Service["log"]) {
+  const texts = ofArticle.filter(({ field }) => field === "text");
+  for (const [by, own] of Map.groupBy(texts, (change) => change.by)) {
+    const last = own.at(-1);
+    if (!by || !last?.value) continue;
+    const isReplaced = texts.some((other) => other.by !== by && other.value !== null && other.at >= last.at);
+    const sentAt = log.findLastIndex(({ body }) => body.includes(`${last.value}"`));
+    const sent = log[sentAt];
+    const isRead = log.slice(sentAt).some(({ method, path }) => method === "DELETE" && path === sent?.path);
+    expect(isReplaced || sent?.method === "POST" || isRead, `"${last.value}" went with its article`).toBe(
+      true,
+    );
   }
 }
 
