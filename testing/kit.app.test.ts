@@ -76,6 +76,16 @@ test("a question takes a very long Russian paragraph at once", async () => {
   await page.getByPlaceholder("Вопрос…").fill(paragraph, { timeout: 20_000 });
 }, 40_000);
 
+test("Ctrl+Z takes back what was typed in one go, and not a letter", async () => {
+  const page = await openKit("");
+  const question = page.getByPlaceholder("Вопрос…");
+  await question.fill("Сколько стоит доставка?");
+  await question.press("Home");
+  await page.keyboard.type("SMS, e-mail: ");
+  await page.keyboard.press("Control+Z");
+  await expect.poll(() => question.inputValue()).toBe("Сколько стоит доставка?");
+});
+
 test("a press that begins inside a dialog and ends beside it does not close it", async () => {
   const page = await openKit("open=form");
   const box = await boxOf(dialog(page));

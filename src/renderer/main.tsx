@@ -2,6 +2,7 @@ import { createRoot } from "react-dom/client";
 import { installCopyBridge } from "./lib/copyBridge.ts";
 import { installWholeTextTips } from "./lib/installWholeTextTips.ts";
 import { keepDoubleClicks } from "./lib/keepDoubleClicks.ts";
+import { keepUndoSteps } from "./lib/keepUndoSteps.ts";
 import { AppRoot } from "./root/AppRoot.tsx";
 import "./styles/fonts.css";
 import "./styles/tokens.css";
@@ -10,6 +11,7 @@ import "./styles/base.css";
 installCopyBridge(window.desktop.copyToSystemClipboard);
 installWholeTextTips();
 keepDoubleClicks();
+keepUndoSteps();
 
 const container = document.getElementById("root");
 // No strict mode: it mounts everything twice, and some screens act on the server when they open.
