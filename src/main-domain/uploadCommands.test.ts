@@ -43,11 +43,14 @@ async function startUploads() {
 test("each chosen file is sent or says why not, in its place", async () => {
   const { dispatch, file, titles, service, events, documents, inSales, waiting, folder } =
     await startUploads();
+  const empty = join(folder, "скан.pdf");
+  writeFileSync(empty, "");
   const results = await dispatch("docs.uploadFiles", {
     files: [
       { ...file("счёт.doc"), title: "Счёт за март" },
       { name: "без пути.pdf" },
       { path: join(folder, "исчез.pdf") },
+      { path: empty },
       { ...file("копия.txt"), title: "Счёт за март" },
       { path: file("смета.pdf").path },
     ],
@@ -57,6 +60,7 @@ test("each chosen file is sent or says why not, in its place", async () => {
     { name: "счёт.doc", ok: true, serverId: expect.any(Number) },
     { name: "(без пути)", ok: false, error: "не указан путь файла" },
     { name: "исчез.pdf", ok: false, error: expect.stringContaining("ENOENT") },
+    { name: "скан.pdf", ok: false, error: expect.stringContaining("Файл пуст") },
     {
       name: "копия.txt",
       ok: false,

@@ -156,7 +156,8 @@ export class DesktopUploadQueue {
 
   async #send({ pdf_cache_uri: path, pdf_filename: name, title, ocr_text }: UploadRow) {
     const file = await fileToSend(path, name || "document.pdf").catch((cause) => {
-      throw new Error(`файл больше не читается: ${name || path}`, { cause });
+      // Without a code it is a reason that was written for the user.
+      throw cause.code ? new Error(`файл больше не читается: ${name || path}`, { cause }) : cause;
     });
     const { client } = this.#needs;
     const sentTitle = title || name;

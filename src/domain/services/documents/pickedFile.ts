@@ -38,7 +38,10 @@ export function pickedExtension(name: string) {
 
 /** The file as it is sent: read from the disk piece by piece, so that its size does not matter. */
 export async function fileToSend(path: string, name: string) {
-  if (!(await stat(path)).isFile()) throw new Error("это не файл");
+  const file = await stat(path);
+  if (!file.isFile()) throw new Error("это не файл");
+  // Scanners name a file first and fill it last.
+  if (file.size === 0) throw new Error("Файл пуст — возможно, он ещё сохраняется. Попробуйте через минуту");
   const extension = pickedExtension(name);
   const mimeType = Object.hasOwn(MIME_BY_EXT, extension) ? MIME_BY_EXT[extension] : undefined;
   return { name, buffer: await openAsBlob(path), mimeType };
