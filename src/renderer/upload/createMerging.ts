@@ -14,6 +14,7 @@ import type { Store } from "../lib/createStore.ts";
 import { callDomain, pickFiles, watchGroup } from "../lib/desktopBridge.ts";
 import type { createMergeDraft } from "./createMergeDraft.ts";
 import { type ChosenFiles, readChosenFiles, unreadable } from "./readChosenFiles.ts";
+import { tellApart } from "./tellApart.ts";
 import type { UploadState } from "./uploadState.ts";
 
 type Needs = {
@@ -138,7 +139,7 @@ function withAdded(old: UploadState, found: ChosenFiles) {
     leftOut,
     title: old.title.trim() ? old.title : mergeTitleFromPages(pages),
     // The pages of a file may be there twice; the file itself is sent once.
-    files: [...old.files, ...found.files.filter(({ path }) => !known.has(path))],
+    files: tellApart([...old.files, ...found.files.filter(({ path }) => !known.has(path))]),
   };
 }
 

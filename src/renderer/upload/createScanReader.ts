@@ -4,6 +4,7 @@ import { mergeTitleFromPages } from "../documentPages/mergeTitleFromPages.ts";
 import type { DeskPage } from "../documentPages/pageList.ts";
 import type { Store } from "../lib/createStore.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import { tellApart } from "./tellApart.ts";
 import type { UploadState } from "./uploadState.ts";
 
 /** Of each file; what it is about stands there. */
@@ -60,11 +61,11 @@ function withHead(
   );
   const files = state.files.map((file) => {
     if (file.path !== path || file.textPages) return file;
-    const mayName = pageNumber === 1 && !file.isTitleTyped;
-    const title = (mayName && suggestTitle(textHead.join("\n"))) || file.title;
-    return { ...file, title, textPages: [textHead] };
+    const proposedTitle = (pageNumber === 1 && suggestTitle(textHead.join("\n"))) || file.proposedTitle;
+    const title = file.isTitleTyped ? file.title : proposedTitle;
+    return { ...file, title, proposedTitle, textPages: [textHead] };
   });
-  return proposeTitle({ ...state, pages, files });
+  return proposeTitle({ ...state, pages, files: tellApart(files) });
 }
 
 /** Never in place of what the user has written, be it nothing. */

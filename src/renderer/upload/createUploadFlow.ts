@@ -58,7 +58,8 @@ export function createUploadFlow(group: string | null) {
     const found = await read(chosen.map(({ path }) => path));
     if (!found) return;
     const paths = new Set(found.pages.map(({ path }) => path));
-    const title = found.files.find(({ path, textPages }) => textPages && paths.has(path))?.title ?? "";
+    const title =
+      found.files.find(({ path, textPages }) => textPages && paths.has(path))?.proposedTitle ?? "";
     set({ ...found, title, step: found.pages.some(isUnreadScan) ? "method" : "names" });
   }
 

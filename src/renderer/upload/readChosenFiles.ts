@@ -2,6 +2,7 @@ import type { ErrorPageItem } from "../../domain/services/documents/PagePreviews
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { joinLists, layOut, type PageList } from "../documentPages/pageList.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
+import { tellApart } from "./tellApart.ts";
 import type { NamedFile } from "./uploadState.ts";
 
 export type ChosenFiles = PageList & { files: NamedFile[] };
@@ -18,7 +19,7 @@ export async function readChosenFiles(paths: string[], goesOn: (readCount: numbe
     const { file, ...list } = await readFile(path);
     found = { ...joinLists(found, list), files: [...found.files, file] };
   }
-  return goesOn(paths.length) ? found : null;
+  return goesOn(paths.length) ? { ...found, files: tellApart(found.files) } : null;
 }
 
 async function readFile(path: string): Promise<PageList & { file: NamedFile }> {
@@ -30,7 +31,7 @@ async function readFile(path: string): Promise<PageList & { file: NamedFile }> {
   const { name = fileNameOf(path), title = "", textPages } = suggestion ?? {};
   return {
     ...layOut(items.length > 0 ? items : [unreadable(path)]),
-    file: { path, name, title, error: null, ...(textPages?.length && { textPages }) },
+    file: { path, name, title, proposedTitle: title, error: null, ...(textPages?.length && { textPages }) },
   };
 }
 

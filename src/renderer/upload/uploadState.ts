@@ -6,6 +6,8 @@ export type NamedFile = {
   path: string;
   name: string;
   title: string;
+  /** What its text or its name has given, be it the same as for others. */
+  proposedTitle: string;
   /** Why it was not sent. */
   error: string | null;
   /** The lines of its first pages, when there are any. */

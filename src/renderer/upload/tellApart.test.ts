@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import { tellApart } from "./tellApart.ts";
+import type { NamedFile } from "./uploadState.ts";
+
+const FIRM = "АО «Вега-Канц»";
+
+const fileWith = (lines: string[], fields: Partial<NamedFile> = {}): NamedFile => {
+  const name = `${lines.at(-1)}.pdf`;
+  return { path: name, name, title: FIRM, proposedTitle: FIRM, error: null, textPages: [lines], ...fields };
+};
+
+test("invoices of one firm are told apart by what only one of them says, also when they are read one after another", () => {
+  const first = fileWith([FIRM, "г. Тверь", "Счёт № 71 от 03.01.2026"]);
+  const files = [
+    first,
+    fileWith([FIRM, "г. Тверь", "1", "Счёт № 72 от 03.01.2026"]),
+    fileWith([FIRM, "г. Тверь", "Счёт № 73 от 03.01.2026"], { title: "Картон", isTitleTyped: true }),
+    // Recognition reads some signs now so, now so.
+    fileWith(["АО Вега-Канц", "г Тверь", "Акт сверки"]),
+    fileWith(["Приказ № 1"], { title: "Приказ", proposedTitle: "Приказ" }),
+  ];
+  const titles = [
+    `Счёт № 71 от 03.01.2026, ${FIRM}`,
+    `Счёт № 72 от 03.01.2026, ${FIRM}`,
+    "Картон",
+    `Акт сверки, ${FIRM}`,
+    "Приказ",
+  ];
+  expect(tellApart(files).map(({ title }) => title)).toEqual(titles);
+
+  expect(tellApart([first])).toEqual([first]);
+  let inTurn: NamedFile[] = [];
+  for (const file of files) inTurn = tellApart(inTurn.concat(file));
+  expect(inTurn.map(({ title }) => title)).toEqual(titles);
+});
+
+test("a long line of its own makes no longer title than others have", () => {
+  const [one, other] = tellApart(["один", "два"].map((word) => fileWith([`${word} `.repeat(60)])));
+  expect(one?.title).not.toBe(other?.title);
+  expect(one?.title.length).toBeLessThanOrEqual(200);
+});
