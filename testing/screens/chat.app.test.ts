@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { addDialog, addMessage, type Dialog } from "../service/dialogs.ts";
 import { findAccessFaults } from "../startPages.ts";
@@ -333,6 +333,10 @@ test("a long dialog shows its beginning at once, the rest as somebody scrolls th
   await expect.poll(inSight).toContain("Что нового за день 200?");
   await page.keyboard.type("А завтра?");
   expect(await field().inputValue()).toBe("А завтра?");
+  await page.keyboard.press("PageUp");
+  await expect.poll(inSight).not.toContain("Что нового за день 200?");
+  await page.keyboard.press("PageDown");
+  await expect.poll(inSight).toContain("Что нового за день 200?");
 });
 
 test("Ctrl+F finds all that a dialog says, over a form only what that says, and in a list leads to its search", async () => {
@@ -363,7 +367,11 @@ test("Ctrl+F finds all that a dialog says, over a form only what that says, and 
 
 test("who may read a dialog changes in the list; a deleted one leaves the list and the screen", async () => {
   const row = page.getByRole("listitem").filter({ hasText: dialog.title ?? "" });
-  await row.getByRole("button", { name: /^Доступ: все участники группы/ }).click();
+  const access = row.getByRole("button", { name: /^Доступ: все участники группы/ });
+  await access.press("Enter");
+  const placeOf = async (element: Locator) => (await element.boundingBox()) ?? { x: 0, y: 0 };
+  const [sign, menu] = [await placeOf(access), await placeOf(page.getByRole("menu"))];
+  expect([menu.x - sign.x, Math.sign(menu.y - sign.y)]).toEqual([0, 1]);
   await page.getByRole("menuitemradio", { name: "Только по приглашению" }).click();
   await row.getByRole("button", { name: /^Доступ: только по приглашению/ }).waitFor();
   await expect.poll(() => dialog.access_level).toBe("invitation_only");

@@ -475,15 +475,24 @@ test("an answer is read by itself but in a meeting, and until its own dialog is 
         .map(({ payload }) => Object(payload).text),
     );
   await expect.poll(said).toEqual(["Потом договор."]);
+  const reading = page.getByRole("button", { name: "Авто-озвучка ответов" });
+  await reading.click();
+  await expect.poll(() => calls(page, "voice.ttsStop")).toBe(1);
+  // The next press would be the second half of a double click.
+  await page.keyboard.press("Shift");
+  await reading.click();
+  await reading.and(page.locator("[aria-pressed=true]")).waitFor();
+  await end(33, "И акт.");
+  await expect.poll(said).toEqual(["Потом договор.", "И акт."]);
 
   await answer(page, dialogAnswers(...dialogs));
   await page.getByRole("button", { name: /^Планы 4/ }).click({ button: "middle" });
   await expect.poll(() => calls(page, "voice.getAutoPlayDialog")).toBe(2);
   await page.getByRole("button", { name: "Закрыть вкладку: Планы 4" }).click();
   await expect.poll(() => tabs(page)).toHaveLength(1);
-  expect(await calls(page, "voice.ttsStop")).toBe(0);
+  expect(await calls(page, "voice.ttsStop")).toBe(1);
   await page.getByRole("button", { name: "Новый диалог" }).click();
-  await expect.poll(() => calls(page, "voice.ttsStop")).toBe(1);
+  await expect.poll(() => calls(page, "voice.ttsStop")).toBe(2);
 });
 
 /** The last one is what somebody opens. */

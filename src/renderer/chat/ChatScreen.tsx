@@ -366,7 +366,10 @@ function leafThrough(
   { field, list }: { field: HTMLElement | null; list: HTMLElement | null },
 ) {
   const pages = { PageUp: -0.9, PageDown: 0.9 }[event.key];
-  if (!pages || !field || !list || event.shiftKey || field.scrollHeight > field.clientHeight) return;
+  const isPlain = !(event.shiftKey || event.ctrlKey || event.altKey);
+  // Sizes are rounded, and a text of another size may seem higher by a pixel.
+  const isWhole = field && field.scrollHeight <= field.clientHeight + 1;
+  if (!pages || !list || !isPlain || !isWhole) return;
   event.preventDefault();
   list.scrollBy(0, pages * list.clientHeight);
 }

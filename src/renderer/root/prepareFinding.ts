@@ -11,7 +11,7 @@ export function prepareFinding(event: KeyboardEvent) {
   const modal = topModal();
   const place = modal ?? findPlace();
   const ownSearch = place?.querySelector<HTMLInputElement>("[data-of-list]");
-  if (ownSearch) {
+  if (ownSearch?.checkVisibility()) {
     event.preventDefault();
     ownSearch.focus();
     ownSearch.select();
