@@ -201,4 +201,14 @@ test("the feed opens with what it showed last, and shows the filter that was cho
     .first()
     .waitFor();
   expect(requests()).toBe(3);
+
+  await page.evaluate(() => {
+    for (const [key, text] of Object.entries(localStorage)) {
+      if (key.startsWith("feed-cache"))
+        localStorage.setItem(key, text.replace(/"savedAt":\d+/, '"savedAt":0'));
+    }
+  });
+  await page.reload();
+  await button("Что нового").click();
+  await expect.poll(requests).toBe(4);
 });

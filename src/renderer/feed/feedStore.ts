@@ -9,6 +9,8 @@ export type FeedPages = {
   /** How many there are, and the last one that is among the items. */
   pages: number;
   page: number;
+  /** When the first page came, in milliseconds since 1970. */
+  savedAt: number;
 };
 
 const FILTER_KEY = "qel_feed_filter_v1";
@@ -27,7 +29,8 @@ export function readFirstPage(group: string | null | undefined, filter: FeedFilt
   try {
     const stored = JSON.parse(readLocalValue(feedCacheKey(group)) ?? "null");
     if (stored?.type !== filter || !Array.isArray(stored.items)) return null;
-    return { items: stored.items, total: stored.total || 0, pages: stored.pages || 1, page: 1 };
+    const { items, total, pages, savedAt } = stored;
+    return { items, total: total || 0, pages: pages || 1, page: 1, savedAt: savedAt || 0 };
   } catch {
     // It is only there to open at once; the server has it all.
     return null;
@@ -37,7 +40,7 @@ export function readFirstPage(group: string | null | undefined, filter: FeedFilt
 export function writeFirstPage(
   group: string | null | undefined,
   type: FeedFilter,
-  { items, total, pages }: FeedPages,
+  { items, total, pages, savedAt }: FeedPages,
 ) {
-  writeLocalValue(feedCacheKey(group), JSON.stringify({ type, items, total, pages, savedAt: Date.now() }));
+  writeLocalValue(feedCacheKey(group), JSON.stringify({ type, items, total, pages, savedAt }));
 }

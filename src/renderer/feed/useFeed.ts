@@ -6,8 +6,9 @@ import type { FeedFilter } from "./feedKinds.ts";
 import { type FeedPages, readFilter, readFirstPage, writeFilter, writeFirstPage } from "./feedStore.ts";
 
 const FEED_PAGE_SIZE = 30;
+const KEPT_MS = 5 * 60_000;
 
-/** What is new in a group, page by page. It begins with what was shown last, without asking the server. */
+/** What is new in a group, page by page. It begins with what was shown last, and asks the server once that is old. */
 export function useFeed(group: string | null | undefined, search: string) {
   const [filter, setFilter] = useState(readFilter);
   const [feed, setFeed] = useState(() => readFirstPage(group, filter));
@@ -15,7 +16,7 @@ export function useFeed(group: string | null | undefined, search: string) {
   const [error, setError] = useState<string | null>(null);
   const newest = useRef(0);
 
-  async function load(type: FeedFilter, page: number) {
+  async function load(type: FeedFilter, page: number, { keepsPlace = false } = {}) {
     const turn = ++newest.current;
     setRunning(page === 1 ? "first" : "more");
     setError(null);
@@ -24,8 +25,15 @@ export function useFeed(group: string | null | undefined, search: string) {
       const answer = await callDomain("feed.list", query);
       if (turn !== newest.current) return;
       const { items = [], total = 0, pages = 1 } = answer ?? {};
-      const loaded = { items, total, pages, page };
-      setFeed((old) => (old && page > 1 ? { ...loaded, items: joined(old.items, items) } : loaded));
+      const loaded = { items, total, pages, page, savedAt: Date.now() };
+      setFeed((old) => {
+        if (old && page > 1) return { ...loaded, items: joined(old.items, items), savedAt: old.savedAt };
+        if (!old || !keepsPlace || pages === 1) return loaded;
+        const shown = old.items.map(feedItemKey);
+        const hasNews = items.some((item, index) => feedItemKey(item) !== shown[index]);
+        // Whoever has read on goes on there.
+        return hasNews ? loaded : { ...loaded, items: joined(items, old.items), page: old.page };
+      });
       if (page === 1 && !search) writeFirstPage(group, type, loaded);
     } catch (error) {
       if (turn !== newest.current) return;
@@ -37,12 +45,20 @@ export function useFeed(group: string | null | undefined, search: string) {
   const isShown = useContext(TabShown);
   /** The search whose first page was asked for, or is stored. */
   const asked = useRef(feed && "");
-  const ask = useEffectEvent(() => load(filter, 1));
+  const ask = useEffectEvent(() => {
+    const isOtherSearch = asked.current !== search;
+    if (!isOtherSearch && (running || (feed && Date.now() - feed.savedAt < KEPT_MS))) return;
+    asked.current = search;
+    load(filter, 1, { keepsPlace: !isOtherSearch });
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another search asks, too
   useEffect(() => {
     // A tab in the background waits until somebody looks.
-    if (!isShown || asked.current === search) return;
-    asked.current = search;
-    ask();
+    if (!isShown) return;
+    const askAgain = () => ask();
+    askAgain();
+    window.addEventListener("focus", askAgain);
+    return () => window.removeEventListener("focus", askAgain);
   }, [isShown, search]);
   useEffect(
     () => () => {
