@@ -177,8 +177,7 @@ export function ChatScreen(props: Props) {
     if (!isOwn || !isShown) return;
     // The tab first gives the focus back to what had it there.
     queueMicrotask(() => {
-      const isFree = field.current && document.activeElement?.contains(field.current);
-      if (isFree) field.current?.focus();
+      if (document.activeElement?.contains(field.current)) field.current?.focus();
     });
   }, [isOwn, isShown]);
   const stopButton = useRef<HTMLButtonElement>(null);
