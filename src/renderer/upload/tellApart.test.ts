@@ -10,22 +10,16 @@ const fileWith = (lines: string[], fields: Partial<NamedFile> = {}): NamedFile =
 };
 
 test("invoices of one firm are told apart by what only one of them says, also when they are read one after another", () => {
-  const first = fileWith([FIRM, "г. Тверь", "Счёт № 71 от 03.01.2026"]);
+  const first = fileWith([FIRM, "г. Тверь", "Счёт № 7", "от 03.01.2026"]);
   const files = [
     first,
-    fileWith([FIRM, "г. Тверь", "1", "Счёт № 72 от 03.01.2026"]),
+    fileWith([`${FIRM}, г. Тверь`, "1", "Счёт № 72", "от 03.01.2026"]),
     fileWith([FIRM, "г. Тверь", "Счёт № 73 от 03.01.2026"], { title: "Картон", isTitleTyped: true }),
     // Recognition reads some signs now so, now so.
     fileWith(["АО Вега-Канц", "г Тверь", "Акт сверки"]),
     fileWith(["Приказ № 1"], { title: "Приказ", proposedTitle: "Приказ" }),
   ];
-  const titles = [
-    `Счёт № 71 от 03.01.2026, ${FIRM}`,
-    `Счёт № 72 от 03.01.2026, ${FIRM}`,
-    "Картон",
-    `Акт сверки, ${FIRM}`,
-    "Приказ",
-  ];
+  const titles = [`Счёт № 7, ${FIRM}`, `Счёт № 72, ${FIRM}`, "Картон", `Акт сверки, ${FIRM}`, "Приказ"];
   expect(tellApart(files).map(({ title }) => title)).toEqual(titles);
 
   expect(tellApart([first])).toEqual([first]);
