@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import {
   cpSync,
   existsSync,
@@ -16,6 +16,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { createSingleInstanceLock } from "../../shell/desktop/singleInstance.ts";
 import { changeFiles, isHalfChanged, undoChanges } from "../../shell/updates/changeFiles.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
+import { joinPrograms } from "./joinPrograms.ts";
 import { writeStart } from "./writeInstallation.ts";
 import { writePatch } from "./writePatch.ts";
 
@@ -60,6 +61,42 @@ function install(files: Record<string, string>) {
   };
   return { folder, resources, run };
 }
+
+test("programs that were joined find each other, and what lies beside their sources", async () => {
+  const root = temporaryFolder();
+  const write = (path: string, code: string) => {
+    mkdirSync(dirname(join(root, path)), { recursive: true });
+    writeFileSync(join(root, path), code);
+  };
+  write("shell/start.mjs", `const { speak } = await import("./voice/speak.ts"); speak();`);
+  write(
+    "shell/voice/speak.ts",
+    `import { execFileSync } from "node:child_process";
+     import { fileURLToPath } from "node:url";
+     const program: string = fileURLToPath(new URL("../../src/words/program.ts", import.meta.url));
+     export const speak = () => execFileSync(process.execPath, [program], { stdio: "inherit" });`,
+  );
+  write("src/words/program.ts", `import { words } from "../files/words.ts"; console.log(...words);`);
+  write(
+    "src/files/words.ts",
+    `import { readFileSync } from "node:fs";
+     import { join } from "node:path";
+     export const words: string[] = [
+       readFileSync(join(import.meta.dirname, "../../resources/first"), "utf8"),
+       readFileSync(new URL("../../resources/second", import.meta.url), "utf8"),
+     ];`,
+  );
+  const folder = temporaryFolder();
+  mkdirSync(join(folder, "resources"));
+  writeFileSync(join(folder, "resources/first"), "one");
+  writeFileSync(join(folder, "resources/second"), "two");
+
+  await joinPrograms(root, folder, "shell/start.mjs");
+  rmSync(root, { recursive: true });
+  expect(execFileSync(process.execPath, [join(folder, "shell/start.mjs")], { encoding: "utf8" })).toBe(
+    "one two\n",
+  );
+});
 
 test("a patch brings an installed application to the next build", async () => {
   const { folder, run } = install({ [START]: BUILD_133, "app/old": "", "app/page": "a file" });

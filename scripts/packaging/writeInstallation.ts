@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join, relative, sep } from "node:path";
 import { build } from "vite";
+import { joinPrograms } from "./joinPrograms.ts";
 
 const root = join(import.meta.dirname, "../..");
 const { platform, arch } = process;
@@ -15,8 +16,8 @@ exec "$folder/node" "$folder/start.mjs" "$@"
 
 /** The runtime lies beside the application, and pages are never drawn by the main process. */
 const UNUSED_PACKAGES = /^node-(linux|win)-|^@napi-rs\/canvas/;
-/** Tests, and what only helps to develop. */
-const UNUSED_FILES = /\.test\.ts$|\/FakeShell\.ts$|\.map$|\.d\.[cm]?ts$/;
+/** What only helps to develop. */
+const UNUSED_FILES = /\.map$|\.d\.[cm]?ts$/;
 /** One package brings its libraries for every system. */
 const SYSTEM_LIBRARIES = /onnxruntime-node\/bin\/[^/]+\/(\w+)(?:\/(\w+))?/;
 
@@ -26,9 +27,10 @@ const SYSTEM_LIBRARIES = /onnxruntime-node\/bin\/[^/]+\/(\w+)(?:\/(\w+))?/;
  */
 export async function writeInstallation(folder: string, buildNumber: number) {
   const application = join(folder, "resources/app");
-  for (const name of ["package.json", "shell", "src", "resources", "build/renderer", ...usedPackages()]) {
+  for (const name of ["package.json", "resources", "build/renderer", ...usedPackages()]) {
     cpSync(join(root, name), join(application, name), { recursive: true, filter: isUsed });
   }
+  await joinPrograms(root, application, "shell/start.mjs");
   const buildInfo = { build: buildNumber, builtAt: new Date().toISOString(), line: null };
   writeFileSync(join(application, "resources/build-info.json"), JSON.stringify(buildInfo));
   await writeStart(folder);
@@ -70,5 +72,5 @@ function usedPackages() {
 function isUsed(file: string) {
   const path = relative(root, file).replaceAll(sep, "/");
   const [, system = platform, processor = arch] = SYSTEM_LIBRARIES.exec(path) ?? [];
-  return path !== "src/renderer" && !UNUSED_FILES.test(path) && system === platform && processor === arch;
+  return !UNUSED_FILES.test(path) && system === platform && processor === arch;
 }

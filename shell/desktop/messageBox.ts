@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process";
-import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import type { BrowserOnDemand } from "./BrowserOnDemand.ts";
 import { navigate } from "./BrowserTab.ts";
 import type { MessageBox } from "./DesktopShell.ts";
@@ -59,7 +59,7 @@ export async function showMessageBox(browser: BrowserOnDemand, box: ButtonBox) {
 
 /** Returns when the box is closed, without a running browser of this process. */
 export function showBlockingMessageBox(box: ButtonBox, { hasBrowser }: { hasBrowser: boolean }) {
-  const blockingBox = join(import.meta.dirname, "blockingBox.ts");
+  const blockingBox = fileURLToPath(new URL("blockingBox.ts", import.meta.url));
   const options = { input: JSON.stringify(box), timeout: READING_LIMIT_MS };
   const isShown =
     (hasBrowser && spawnSync(process.execPath, [blockingBox], options).status === 0) || showSystemBox(box);
