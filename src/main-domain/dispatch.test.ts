@@ -58,7 +58,7 @@ test("what comes late for the old account changes nothing once another has signe
     await startCommands();
   service.switches.push({
     times: 5,
-    delayMs: 500,
+    delayMs: 3000,
     status: 200,
     headers: { "Set-Cookie": "korvan_session=old" },
     body: JSON.stringify({ id: 1, name: "Анна Иванова", is_admin: true }),

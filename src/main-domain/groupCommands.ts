@@ -7,12 +7,14 @@ import { parseGroupInput } from "../domain/utils/parseGroupInput.ts";
 import { isSameServer, isValidSavrionBaseUrl, withoutWww } from "../domain/utils/serverAddress.ts";
 import { AuthError } from "../domain/utils/serviceErrors.ts";
 import { ALLOWED_HOSTS, DEFAULT_BASE_URL, SITE_ADDRESS } from "../domain/utils/settings.ts";
+import { UnsentWorkError } from "../domain/utils/UnsentWorkError.ts";
 import { dialogsPullQuiet, forgetDialogsPulls } from "./dialogsPullQuiet.ts";
 import { findGroupFiles, removeFiles } from "./groupFiles.ts";
 import { docsLoadMergeDraft } from "./mergeDraftCommands.ts";
 import { orEmpty } from "./orEmpty.ts";
 import {
   articles,
+  chatFlow,
   conferences,
   dialogs,
   documents,
@@ -23,8 +25,9 @@ import {
   syncEngine,
   tags,
   uploads,
+  uploadsQueue,
 } from "./services.ts";
-import { announceGroupsChanged } from "./sinks.ts";
+import { announceGroupsChanged, announceReplacedUser } from "./sinks.ts";
 
 type Text = string | null | undefined;
 
@@ -44,7 +47,21 @@ export async function listGroups() {
   return groupManager.listConnections();
 }
 
-type ConnectRequest = { link?: Text; shortName?: Text; baseUrl?: Text; email?: Text; password?: Text };
+/** What becomes of the work of somebody else who uses the group here. */
+type Takeover = {
+  /** The groups in which the windows keep texts of forms that nobody has saved. */
+  draftsIn?: string[];
+  /** The user has agreed that what can't be sent is lost. */
+  forgetsUnsent?: boolean;
+};
+
+type ConnectRequest = Takeover & {
+  link?: Text;
+  shortName?: Text;
+  baseUrl?: Text;
+  email?: Text;
+  password?: Text;
+};
 
 export async function connectGroup(request: ConnectRequest) {
   const linked = request.link ? readGroupLink(request.link) : null;
@@ -56,18 +73,28 @@ export async function connectGroup(request: ConnectRequest) {
   const { shortName, baseUrl } = await findGroup(givenName, linked?.baseUrl || trimmed(request.baseUrl));
 
   const signedIn = await savrionClient.loginRaw(baseUrl, shortName, email, password);
-  const connection = await addConnection({
+  const connection = {
     short_name: shortName,
     display_name: await readDisplayName(baseUrl, shortName),
     base_url: baseUrl,
     email,
     password,
     ...sessionMembers(signedIn),
-  });
+  };
+  const replacesUser = await groupManager.isOfAnother(connection);
+  if (replacesUser) await clearForNextUser(shortName, request);
+  await addConnection(connection);
+  if (replacesUser) {
+    chatFlow.leaveGroup(shortName);
+    announceReplacedUser(shortName);
+  }
   announceGroupsChanged();
   void push.syncSubscription();
   // Until then its lists seem to be empty.
-  void withWindowGroup(shortName, () => syncEngine.runNextQuiet());
+  void withWindowGroup(shortName, () => {
+    forgetDialogsPulls();
+    return syncEngine.runNextQuiet();
+  });
   return { short_name: shortName, display_name: connection.display_name, user: signedIn.user };
 }
 
@@ -125,7 +152,7 @@ export async function registerGroup(request: GroupRegistration) {
   return { short_name: group.short_name, display_name: group.display_name };
 }
 
-type AccountRegistration = {
+type AccountRegistration = Takeover & {
   link?: Text;
   email?: Text;
   password?: Text;
@@ -133,7 +160,8 @@ type AccountRegistration = {
   inviteCode?: Text;
 };
 
-export async function registerInGroup({ link, email, password, name, inviteCode }: AccountRegistration) {
+export async function registerInGroup(request: AccountRegistration) {
+  const { link, email, password, name, inviteCode, draftsIn } = request;
   const linked = link ? readGroupLink(link) : null;
   const givenName = (linked?.shortName ?? "").toLowerCase();
   requireShortName(givenName);
@@ -146,7 +174,7 @@ export async function registerInGroup({ link, email, password, name, inviteCode 
   if (!account.name) throw new AuthError("Укажите имя — так вас увидят в группе");
   const { shortName, baseUrl } = await findGroup(givenName, linked?.baseUrl);
   await savrionClient.registerInGroupRaw(baseUrl, shortName, account);
-  return connectGroup({ link, email, password });
+  return connectGroup({ link, email, password, draftsIn });
 }
 
 export async function switchGroup(shortName: string) {
@@ -181,10 +209,39 @@ export async function hasUnsentWork(shortName: string) {
   });
 }
 
+/**
+ * As if the user before had forgotten the group, but for the connection and the database, which are replaced together. This
+ * comes first: after a crash everything that is left still belongs to him.
+ */
+async function clearForNextUser(shortName: string, { draftsIn = [], forgetsUnsent = false }: Takeover) {
+  if (!forgetsUnsent) {
+    const isUnsent = () => hasUnsentWork(shortName).catch(() => true);
+    if (await isUnsent()) await sendWaitingWork(shortName);
+    if (draftsIn.includes(shortName) || (await isUnsent()))
+      throw new UnsentWorkError(await lossText(shortName));
+  }
+  await removeFiles(await withWindowGroup(shortName, findGroupFiles));
+  await notifications.removeOfGroup(shortName);
+}
+
+/** With the sign-in that is stored, which is still that of the user who has written it. */
+async function sendWaitingWork(shortName: string) {
+  await withWindowGroup(shortName, async () => {
+    await syncEngine.runNextQuiet();
+    await uploadsQueue.processNext();
+  });
+}
+
+async function lossText(shortName: string) {
+  const { email = "" } = (await groupManager.findNamesake(shortName)) ?? {};
+  return `Вы входите в группу «${shortName}» вместо ${email}. С этого компьютера пропадут чаты, документы и настройки прежнего пользователя — и то, что ещё не отправлено.`;
+}
+
 export async function removeGroup(shortName: string) {
   // Without its database nobody knows them any more.
   const files = await withWindowGroup(shortName, findGroupFiles);
   await groupManager.removeConnection(shortName);
+  chatFlow.leaveGroup(shortName);
   const namesake = await groupManager.findNamesake(shortName);
   // The files belong to the data, which the other one keeps.
   if (!namesake) await removeFiles(files);

@@ -1,4 +1,8 @@
-import { currentWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import {
+  currentWindowGroup,
+  isGroupWorkOver,
+  withWindowGroup,
+} from "../domain/services/groups/WindowGroupContext.ts";
 import type { PushTransport } from "../domain/services/push/PushSubscriptions.ts";
 import type { UpdateTransport } from "../domain/services/updates/UpdateTransport.ts";
 import { type ChatEvents, type EventSink, emitInto, type VoiceEvents } from "../domain/utils/bridgeEvents.ts";
@@ -106,7 +110,10 @@ export function setSyncSoon(syncSoon: () => void) {
  * Tells the windows what happened. The main process sends the event to the windows of the group in whose
  * context it is emitted, or to all when there is none.
  */
-export const emitChatEvent = emitInto<ChatEvents>((event) => installed.chatEventSink(event));
+export const emitChatEvent = emitInto<ChatEvents>((event) => {
+  // The windows of the group are another user's by then.
+  if (!isGroupWorkOver()) installed.chatEventSink(event);
+});
 
 /** Tells the main window how the voices fare. */
 export const emitVoiceEvent = emitInto<VoiceEvents>((event) => installed.voiceEventSink(event));
@@ -121,14 +128,20 @@ export function announceRestoredData(groups: string[]) {
   withWindowGroup(null, () => emitChatEvent("data-restored", { groups }));
 }
 
+/** Nothing of the user before may stay on view, nor in the memory of a page. */
+export function announceReplacedUser(group: string) {
+  withWindowGroup(null, () => emitChatEvent("user-replaced", { group }));
+}
+
 /** The main window asks what was found. */
 export function announceDamage() {
   withWindowGroup(null, () => emitChatEvent("data-damaged", {}));
 }
 
 /** What happened in the group behind the user's back comes like the notifications from its server. */
-export const tellUser = (news: { title: string; message: string }) =>
-  installed.pushTransport.tell({ ...news, group: currentWindowGroup() });
+export function tellUser(news: { title: string; message: string }) {
+  if (!isGroupWorkOver()) installed.pushTransport.tell({ ...news, group: currentWindowGroup() });
+}
 
 export const pushTransport = () => installed.pushTransport;
 export const isRoomOpen = (serverId: string | null, group: string | null) =>

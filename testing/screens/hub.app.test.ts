@@ -222,6 +222,7 @@ test("a new login is not given up while it is being tried", async () => {
       baseUrl: "https://savrion.example",
       email: "anna@example.org",
       password: "new password",
+      draftsIn: [],
     },
   ]);
 });

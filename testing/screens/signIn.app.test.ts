@@ -43,12 +43,24 @@ test("a group is connected, gets a new login and is forgotten", async () => {
   await page.keyboard.press("Enter");
   await waitForHub(page);
 
+  const question = page.getByPlaceholder("Спросите о документах");
+  await button(page, "AI-помощник").click();
+  await question.fill("Половина вопроса");
+  await button(page, "Вкладка: Главная").click();
+  service.switches.push({ match: "POST /g/sales/api/tags", status: 503 });
+  await page.evaluate(() => window.desktop.domain("tags.save", { name: "Скидки" }));
+
   await button(page, "Сменить вход").click();
   await field(page, "Email").fill("d.sokolov@example.org");
   await field(page, "Пароль").fill(SAMPLE_PASSWORD);
   await page.keyboard.press("Enter");
+  await page.getByText("вместо anna@example.org").waitFor();
+  await button(page, "Забыть").click();
   await button(page, /Отдел продаж ● активная sales · d\.sokolov@example\.org/).waitFor();
   await page.getByTitle("Мой профиль").filter({ hasText: "Дмитрий Соколов" }).waitFor();
+  await button(page, "AI-помощник").click();
+  expect(await question.inputValue()).toBe("");
+  await button(page, "Вкладка: Главная").click();
 
   await button(page, "Забыть группу").click();
   await button(page, "Забыть").click();

@@ -41,6 +41,8 @@ export type ChatEvents = {
   /** Of these groups the rows were replaced; the names are those of their databases. */
   "data-restored": { groups: string[] };
   "data-damaged": Nothing;
+  /** Somebody else has signed in to the group, and begins without the data of the user before. */
+  "user-replaced": { group: string };
   /** Only the window that it happened to hears of it. */
   fullscreen: { on: boolean };
 

@@ -4,7 +4,7 @@ import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { hasFormDrafts, removeGroupValues } from "../lib/groupValues.ts";
+import { findFormDraftGroups, removeGroupValues } from "../lib/groupValues.ts";
 import { ReloginModal } from "../signIn/ReloginModal.tsx";
 import { GroupRow } from "./GroupRow.tsx";
 import "./GroupList.css";
@@ -46,7 +46,7 @@ export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onE
   async function askToForget(name: string) {
     // Where nobody can tell, there may be some.
     const hasUnsentRows = await callDomain("hasUnsentWork", name).catch(() => true);
-    setForgetting({ name, hasUnsentWork: hasUnsentRows || hasFormDrafts(name) });
+    setForgetting({ name, hasUnsentWork: hasUnsentRows || findFormDraftGroups().includes(name) });
   }
 
   function openAction(shortName: string) {

@@ -1,5 +1,6 @@
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
+import { removeValuesOfOthers } from "../lib/groupValues.ts";
 import {
   groupEntry,
   storedUser,
@@ -26,6 +27,7 @@ export function createSession(workspace: WorkspaceStore) {
     const answer = callDomain("authStatus", {});
     const reading: typeof answer = answer.then((status) => {
       if (lastRead && lastRead !== reading) return lastRead;
+      removeValuesOfOthers(status.groups);
       workspace.change((old) => takeGroups(old, status.groups));
       return status;
     });

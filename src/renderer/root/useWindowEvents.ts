@@ -11,10 +11,11 @@ import {
   onTabsAdopt,
   onTabsReturn,
 } from "../lib/desktopBridge.ts";
-import { removeRowDrafts } from "../lib/groupValues.ts";
+import { removeGroupValues, removeRowDrafts } from "../lib/groupValues.ts";
 import { announcePush } from "../push/announcePush.ts";
 import { startPushUiContext } from "../push/pushUiContext.ts";
 import { isReloadKey } from "../tabs/isReloadKey.ts";
+import { fragmentOfHub } from "../tabs/pageFragment.ts";
 import type { Controllers } from "./createControllers.ts";
 import { prepareFinding } from "./prepareFinding.ts";
 import type { Workspace } from "./workspace.ts";
@@ -23,7 +24,7 @@ const RETRY_MS = 30_000;
 
 /** Starts the window and follows what happens around it. */
 export function useWindowEvents({ session, navigation, links, tabNews }: Controllers, workspace: Workspace) {
-  const { phase, isSwitching, tabs, activeGroup, isPopout } = workspace;
+  const { phase, isSwitching, tabs, activeGroup, isPopout, pinnedGroup } = workspace;
   const { activeTabId } = tabs;
 
   useEffect(() => {
@@ -33,7 +34,15 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
       onChatEvent(({ kind, payload }) => {
         // The window goes on with the groups that it knows.
         if (kind === "groups-changed") session.followGroups().catch(() => {});
-        if (kind === "data-restored") startAfresh(payload.groups);
+        if (kind === "data-restored") {
+          // Time to read that the data was restored.
+          startAfresh(() => removeRowDrafts(payload.groups), 1500);
+        }
+        if (kind === "user-replaced" && (!pinnedGroup || pinnedGroup === payload.group)) {
+          // The tab of a pop-out window would show a row of the new user under the number of an old one.
+          history.replaceState(null, "", fragmentOfHub(location.hash));
+          startAfresh(() => removeGroupValues(payload.group), 0);
+        }
       }),
       onDeepLink(links.openLink),
       onOpenConferenceLink(links.joinConference),
@@ -51,7 +60,7 @@ export function useWindowEvents({ session, navigation, links, tabNews }: Control
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe();
     };
-  }, [session, links, tabNews]);
+  }, [session, links, tabNews, pinnedGroup]);
 
   useEffect(() => {
     if (phase === "hub" && !isSwitching) links.openPendingRoute();
@@ -87,12 +96,11 @@ const isPageReloaded = () =>
   performance.getEntriesByType("navigation").some((load) => "type" in load && load.type === "reload");
 
 /** The numbers on the screen may belong to other rows now, so nothing may be changed with them any more. */
-function startAfresh(restored: string[]) {
+function startAfresh(removeDrafts: () => void, delayMs: number) {
   document.body.inert = true;
   // The forms write what was typed when the page goes, just before.
-  window.addEventListener("pagehide", () => removeRowDrafts(restored));
-  // Time to read that the data was restored.
-  setTimeout(() => location.reload(), 1500);
+  window.addEventListener("pagehide", removeDrafts);
+  setTimeout(() => location.reload(), delayMs);
 }
 
 /** Tries again from time to time and whenever the user comes back to the window. */

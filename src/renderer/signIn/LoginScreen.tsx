@@ -14,6 +14,7 @@ import { GroupLinkField } from "./GroupLinkField.tsx";
 import { RegisterGroupForm } from "./RegisterGroupForm.tsx";
 import { SignInBrand } from "./SignInBrand.tsx";
 import { SignInPage } from "./SignInPage.tsx";
+import { useConnect } from "./useConnect.tsx";
 import "./LoginScreen.css";
 
 type Props = {
@@ -49,14 +50,15 @@ export function LoginScreen({ onConnected, title, connectLink, onBack }: Props) 
 
   // A failure on one way in says nothing about the other.
   const [triedAsNewMember, setTriedAsNewMember] = useState(false);
+  const { connect, question } = useConnect();
   const { isBusy, error, submit } = useSubmit(async () => {
     setTriedAsNewMember(isNewMember);
     const { name, inviteCode: typed, ...login } = values;
     const inviteCode = needsCode ? typed : "";
-    const result = isNewMember
-      ? await callDomain("registerInGroup", { ...login, name, inviteCode }).catch(askForCode)
-      : await callDomain("connectGroup", login);
-    await onConnected(result);
+    const register = (draftsIn: string[]) =>
+      callDomain("registerInGroup", { ...login, name, inviteCode, draftsIn }).catch(askForCode);
+    const result = await connect(login, isNewMember ? register : undefined);
+    if (result) await onConnected(result);
   });
 
   const [linkWithCode, setLinkWithCode] = useState<string | null>(null);
@@ -170,6 +172,7 @@ export function LoginScreen({ onConnected, title, connectLink, onBack }: Props) 
         <GroupExplainer help="Нет логина? Нажмите «Зарегистрироваться в ней» — создадим логин в этой группе прямо в приложении. Нет группы? Нажмите «Зарегистрироваться» — вы создадите её." />
       </section>
       <p className="note">Локальная база и диалоги сохраняются на этом компьютере.</p>
+      {question}
     </SignInPage>
   );
 }

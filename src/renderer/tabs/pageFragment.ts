@@ -32,6 +32,12 @@ export function hasPopout({ name }: TabView) {
   return POPOUT_VIEWS.includes(name);
 }
 
+/** What starts the same window with the hub in place of its tab. */
+export function fragmentOfHub(fragment: string) {
+  const hub = encodeURIComponent(JSON.stringify({ name: "hub" }));
+  return readPopoutView(fragment) ? fragment.replace(/korvan-tab=[^&]*/, `korvan-tab=${hub}`) : fragment;
+}
+
 /** The group to which a pop-out window is pinned. */
 export function readPinnedGroup(fragment: string) {
   return /(?:^#?|&)korvan-group=([\w-]+)/.exec(fragment)?.[1] ?? null;

@@ -1,7 +1,7 @@
 import type { ChatEvents, Emit, ServerId } from "../../utils/bridgeEvents.ts";
 import type { AnswerSource } from "../../utils/chat.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
-import { currentWindowGroup, withWindowGroup } from "../groups/WindowGroupContext.ts";
+import { currentWindowGroup, keepGroupWork } from "../groups/WindowGroupContext.ts";
 import type { AnswerStreamHandle } from "./AnswerStreamHandle.ts";
 import { AnswerText } from "./AnswerText.ts";
 import type { ChatPoller } from "./createChatPoller.ts";
@@ -12,6 +12,8 @@ type Told = "dialogId" | "group" | "groupId";
 export class Answer {
   /** Where it was asked for. All that concerns it happens there, whichever group the windows show by now. */
   readonly group = currentWindowGroup();
+  /** Runs what somebody in another group may have asked for in that of the answer. */
+  readonly run = keepGroupWork();
   /** The local id. */
   readonly dialogId: number;
   dialogUuid = "";
@@ -77,11 +79,6 @@ export class Answer {
     this.dialogId = dialogId;
     this.question = question;
     this.#emit = emit;
-  }
-
-  /** Runs what somebody in another group may have asked for in that of the answer. */
-  run<Result>(task: () => Result) {
-    return withWindowGroup(this.group, task);
   }
 
   /** Tells the windows of its group. */

@@ -23,6 +23,10 @@ export function createChatFlow(needs: ChatFlowNeeds) {
       const answer = flow.find(dialogId);
       if (answer) await streaming.lookThrough(answer, stored);
     },
+    /** For a group that is forgotten or gets another user. The server finishes the answers for whoever has asked. */
+    leaveGroup(group: string) {
+      for (const answer of flow.all()) if (answer.group === group) flow.end(answer);
+    },
     isBusy: () => flow.all().length > 0,
     isBusyWith: (dialogId: number) => flow.isBusyWith(dialogId),
     isWritingIn: (dialogId: number) => flow.isWritingIn(dialogId),

@@ -40,7 +40,10 @@ export class CallConnections {
   }
 
   async loadActive() {
-    return await this.ofGroup(requireWindowGroup());
+    const connection = await this.ofGroup(requireWindowGroup());
+    // It may be that of the group's next user by now.
+    requireWindowGroup();
+    return connection;
   }
 
   /** A group that is not connected gives a connection without an address, never that of another group. */

@@ -75,7 +75,7 @@ export function groupRequests(connections: CallConnections, sessions: Sessions, 
     if (answer instanceof Response) dropBody(answer);
     console.warn(`[SavrionClient] ${name ? `${name} ` : ""}401 — re-logging in`);
     await sessions.reloginFor401(connection, signInCount, signal);
-    return await attempt(await connections.ofGroup(connection.group));
+    return await attempt(await connections.loadActive());
   }
 
   return { request, send, inSession, signal };

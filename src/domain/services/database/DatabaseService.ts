@@ -46,7 +46,10 @@ export class DatabaseService {
   async groupDb(): Promise<SQLiteDatabase> {
     const group = requireWindowGroup();
     // All others wait for a transaction, so it waits for nobody, not even for a restore that is about to begin.
-    return this.#databases.inTransactionOfGroup(group) ?? this.groupDbByName(group);
+    const db = this.#databases.inTransactionOfGroup(group) ?? (await this.groupDbByName(group));
+    // It may be that of the group's next user by now.
+    requireWindowGroup();
+    return db;
   }
 
   /** Without a name, and for the default group, this is the shared database. */

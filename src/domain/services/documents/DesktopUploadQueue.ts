@@ -46,7 +46,7 @@ export class DesktopUploadQueue {
   readonly #listeners = new Set<Listener>();
   /** By the uuid of the row: how often no answer has come, though the server could be reached. */
   readonly #unanswered = new Map<string, number>();
-  #isRunning = false;
+  #running: Promise<void> | null = null;
   #timer: NodeJS.Timeout | null = null;
 
   constructor({ onEvent, ...needs }: Needs) {
@@ -68,21 +68,29 @@ export class DesktopUploadQueue {
 
   /** Sends what waits in the group of the call. What comes meanwhile waits for the next pass. */
   async processAll(): Promise<{ skipped: "busy" } | { done: true }> {
-    if (this.#isRunning) return { skipped: "busy" };
-    this.#isRunning = true;
-    try {
-      const { uploads, directUploads } = this.#needs;
-      await uploads.resetStaleUploading(directUploads.uuidsBeingSent());
-      for (const { id } of await uploads.pending()) {
-        const row = await uploads.byId(id);
-        // The user may have deleted it meanwhile.
-        if (row?.state !== "pending") continue;
-        const outcome = await this.#process(row);
-        if (outcome === "server-lost") break;
-      }
-      return { done: true };
-    } finally {
-      this.#isRunning = false;
+    if (this.#running) return { skipped: "busy" };
+    this.#running = this.#processPending().finally(() => {
+      this.#running = null;
+    });
+    await this.#running;
+    return { done: true };
+  }
+
+  /** The same in the background, after a pass that is running, of whichever group. */
+  async processNext() {
+    while (this.#running) await this.#running.catch(() => {});
+    await this.processQuietly();
+  }
+
+  async #processPending() {
+    const { uploads, directUploads } = this.#needs;
+    await uploads.resetStaleUploading(directUploads.uuidsBeingSent());
+    for (const { id } of await uploads.pending()) {
+      const row = await uploads.byId(id);
+      // The user may have deleted it meanwhile.
+      if (row?.state !== "pending") continue;
+      const outcome = await this.#process(row);
+      if (outcome === "server-lost") break;
     }
   }
 

@@ -1,11 +1,13 @@
 import type { Database } from "../../db/Database.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { isSameUser } from "../../utils/isSameUser.ts";
 import { shareDatabase } from "../../utils/shareDatabase.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import type { DisplayedConnection, GroupConnection, GroupCredentialsStore } from "./GroupCredentialsStore.ts";
 import type { SavrionCredentials } from "./SavrionCredentials.ts";
+import { endGroupWork } from "./WindowGroupContext.ts";
 
 export type GroupListEntry = DisplayedConnection & { is_active: boolean };
 
@@ -72,9 +74,15 @@ export class GroupManager {
     );
   }
 
+  /** Whether somebody else uses the group on this computer than this connection is for. */
+  async isOfAnother(connection: Partial<GroupConnection> & { short_name: string }) {
+    const stored = await this.#groupCredentials.get(connection.short_name);
+    return stored !== null && !isSameUser(stored, { ...stored, ...connection });
+  }
+
   /**
-   * Stores a new group, or new facts about a known one. It becomes the active group, unless that is unwanted and
-   * there is one.
+   * Stores a new group, or new facts about a known one. Another user gets it without the data of the one before. It
+   * becomes the active group, unless that is unwanted and there is one.
    */
   async addConnection(
     connection: Partial<GroupConnection> & { short_name: string },
@@ -83,7 +91,9 @@ export class GroupManager {
     const shortName = connection?.short_name;
     if (!shortName) throw new Error("short_name required");
     return await this.#inTurn(async () => {
-      const stored = await this.#groupCredentials.upsert(shortName, connection);
+      const stored = (await this.isOfAnother(connection))
+        ? await this.#replaceUser(connection)
+        : await this.#groupCredentials.upsert(shortName, connection);
       if (activates || !(await this.hasActive())) await this.#activate(shortName);
       await this.#openDatabase(shortName, "will retry on next access");
       return stored;
@@ -153,6 +163,19 @@ export class GroupManager {
     return this.#migration;
   }
 
+  /** Data that can't be removed stay with whom they belong to. */
+  async #replaceUser({
+    short_name: shortName,
+    ...connection
+  }: Partial<GroupConnection> & { short_name: string }) {
+    await this.#deleteDatabase(shortName);
+    // As of a new group: older backups are another user's.
+    const stored = await this.#groupCredentials.upsert(shortName, { ...connection, added_at: null });
+    // Until now the sign-in was the old one, and windows may have asked for its data once more.
+    await this.#deleteDatabase(shortName).catch(() => {});
+    return stored;
+  }
+
   async #remove(shortName: string) {
     if (!(await this.#groupCredentials.has(shortName))) return;
     const wasActive = (await this.getActiveId()) === shortName;
@@ -210,6 +233,7 @@ export class GroupManager {
   }
 
   async #deleteDatabase(shortName: string) {
+    endGroupWork(shortName);
     const others = (await this.#groupCredentials.list()).filter((other) => other.short_name !== shortName);
     if (others.some((other) => shareDatabase(other.short_name, shortName))) return;
     await this.#databases.deleteGroupData(shortName);

@@ -1,21 +1,55 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { AuthError } from "../../utils/serviceErrors.ts";
 
-const windowGroup = new AsyncLocalStorage<string | null>();
+/** What runs for a group, as long as that belongs to the same user. */
+export type GroupWork = { readonly group: string; isOver: boolean };
+
+const currentWork = new AsyncLocalStorage<GroupWork | null>();
+const works = new Map<string, GroupWork>();
 
 /** Runs the operation, and everything that it starts, for one group. An empty group hides the one around it. */
 export function withWindowGroup<Result>(group: string | null | undefined, operation: () => Result): Result {
-  return windowGroup.run(group || null, operation);
+  return currentWork.run(group ? findWork(group) : null, operation);
+}
+
+function findWork(group: string) {
+  const work = works.get(group) ?? { group, isOver: false };
+  works.set(group, work);
+  return work;
+}
+
+/**
+ * For a group that is forgotten or gets another user: whatever still runs there is over, and reaches neither the data
+ * nor the sign-in that come next under this name.
+ */
+export function endGroupWork(group: string) {
+  findWork(group).isOver = true;
+  works.delete(group);
+}
+
+/** Lets what is done later still belong to what runs now, even when that is over by then. */
+export function keepGroupWork() {
+  const work = currentWork.getStore() ?? null;
+  return <Result>(operation: () => Result) => currentWork.run(work, operation);
 }
 
 /** The short name of the group that the running call belongs to, if any. */
 export function currentWindowGroup(): string | null {
-  return windowGroup.getStore() ?? null;
+  return currentWork.getStore()?.group ?? null;
+}
+
+/** Whether the running call belongs to a user who has left the group. */
+export function isGroupWorkOver() {
+  return currentWork.getStore()?.isOver === true;
 }
 
 /** The same for work that needs a group: the active one could change under it, so it never steps in. */
 export function requireWindowGroup(): string {
-  const group = currentWindowGroup();
-  if (!group) throw new AuthError("Missing baseUrl/group");
-  return group;
+  return requireGroupWork().group;
+}
+
+export function requireGroupWork(): GroupWork {
+  const work = currentWork.getStore();
+  if (!work || work.isOver) throw new AuthError("Missing baseUrl/group");
+  return work;
 }

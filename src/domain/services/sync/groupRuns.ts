@@ -1,5 +1,5 @@
 import { createQueue } from "../../utils/createQueue.ts";
-import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
+import { type GroupWork, requireGroupWork } from "../groups/WindowGroupContext.ts";
 
 type Run<Result, Args extends unknown[] = []> = (...args: Args) => Promise<Result>;
 
@@ -13,16 +13,16 @@ type Runs<Pulled, Pushed> = { pull: Run<Pulled>; push: Run<Pushed, [PushOptions?
  * on its way to it. Calls that have to wait share one run.
  */
 export function groupRuns<Pulled, Pushed>({ pull, push }: Runs<Pulled, Pushed>): Runs<Pulled, Pushed> {
-  const groups = new Map<string, Runs<Pulled, Pushed>>();
+  const groups = new WeakMap<GroupWork, Runs<Pulled, Pushed>>();
 
-  function ofGroup(group: string) {
+  function ofGroup(group: GroupWork) {
     const inTurn = createQueue();
     const runs = { pull: sharedWhileWaiting(inTurn, pull), push: sharedWhileWaiting(inTurn, push) };
     groups.set(group, runs);
     return runs;
   }
 
-  const runs = () => groups.get(requireWindowGroup()) ?? ofGroup(requireWindowGroup());
+  const runs = () => groups.get(requireGroupWork()) ?? ofGroup(requireGroupWork());
   return { pull: async () => runs().pull(), push: async (options) => runs().push(options) };
 }
 
