@@ -26,6 +26,7 @@ export const BACKUP_COMMANDS = {
   "backups.restore": backupsRestore,
   "backups.delete": backupsDelete,
   "backups.preview": backupsPreview,
+  "backups.groupsToConnect": backupsGroupsToConnect,
   "backups.checkRecovery": backupsCheckRecovery,
 };
 
@@ -74,6 +75,12 @@ export async function backupsDelete(payload: BackupRef) {
 export async function backupsPreview(payload: BackupRef) {
   if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
   return await backupPreview.countData(payload.uri);
+}
+
+/** The same as in the preview, without counting everything. */
+export async function backupsGroupsToConnect(payload: BackupRef) {
+  if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
+  return await backupPreview.findGroupsToConnect(payload.uri);
 }
 
 /** What the user should know at the start, and later when damage was found. */

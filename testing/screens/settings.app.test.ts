@@ -85,6 +85,7 @@ async function openHub(answers: Record<string, FakeAnswer> = {}) {
       "docs.countsByGroup": { data: {} },
       "shortcuts.status": { data: {} },
       "backups.list": { data: { dir: "/backups", items: [backup(24), backup(23)] } },
+      "backups.groupsToConnect": { data: ["logistika"] },
       "sync.settingsGet": { data: SYNC },
       "about.get": { data: { version: "4.2.0", build: 270, platform: "linux", arch: "x64" } },
       ...answers,
@@ -137,7 +138,9 @@ test("one thing at a time is done to the backups, and they can always be looked 
 test("a failed restore can be tried again; Escape closes the question with the settings", async () => {
   const page = await openSettings({ "backups.restore": { error: "Диск переполнен" } });
   await button(page, "Восстановить").first().click();
-  const confirm = dialog(page, "Восстановить из копии?").getByRole("button", { name: "Восстановить" });
+  const question = dialog(page, "Восстановить из копии?");
+  await question.getByText("подключите заново: «logistika»").waitFor();
+  const confirm = question.getByRole("button", { name: "Восстановить" });
   await confirm.click();
   await page.getByText("Не удалось восстановить: Диск переполнен").waitFor();
   await confirm.click();

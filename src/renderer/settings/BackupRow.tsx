@@ -6,6 +6,7 @@ import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { formatBackupDate, formatBackupSize } from "../lib/format.ts";
+import { describeGroupsToConnect } from "./describeGroupsToConnect.ts";
 import "./BackupRow.css";
 
 type Props = {
@@ -55,6 +56,9 @@ function Preview({ uri }: { uri: string }) {
           <span>Документов: {counts.documents}</span>
           <span>Тегов: {counts.tags}</span>
           <span>Ключи входа: {counts.hasCredentials ? "в копии" : "нет"}</span>
+          {counts.groupsToConnect.length > 0 && (
+            <span>{describeGroupsToConnect(counts.groupsToConnect)}</span>
+          )}
         </>
       )}
     </div>

@@ -10,6 +10,7 @@ import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { formatBackupDate } from "../lib/format.ts";
 import { BackupRow } from "./BackupRow.tsx";
+import { describeGroupsToConnect } from "./describeGroupsToConnect.ts";
 import "./BackupsSection.css";
 
 /** What is put back after damage or a loss; `savedAt` tells when a backup last had it. */
@@ -17,12 +18,14 @@ type Part = { databases: string[]; title: string; savedAt: string | undefined };
 
 const readBackups = () => callDomain("backups.list", {});
 
+type Question = { backup: BackupEntry } & ({ about: "restore"; text: string } | { about: "delete" });
+
 /** Without `only` a backup replaces everything. */
 export function BackupsSection({ only }: { only?: Part }) {
   const { data: listing, error, reload } = useLiveData(readBackups);
   const [notice, setNotice] = useNotice();
   const [busy, setBusy] = useState<"create" | "restore" | "delete" | null>(null);
-  const [question, setQuestion] = useState<{ about: "restore" | "delete"; backup: BackupEntry } | null>(null);
+  const [question, setQuestion] = useState<Question | null>(null);
   const [previewedUri, setPreviewedUri] = useState<string | null>(null);
   // Later backups were made without what was lost.
   const backups = listing?.items.filter(({ date }) => !only?.savedAt || date <= only.savedAt) ?? [];
@@ -37,6 +40,14 @@ export function BackupsSection({ only }: { only?: Part }) {
       setNotice(`Не удалось создать копию: ${errorMessage(error)}`);
     }
     setBusy(null);
+  }
+
+  async function askToRestore(backup: BackupEntry) {
+    const { uri } = backup;
+    // Without `only` the connections are replaced, too.
+    const groups = only ? [] : await callDomain("backups.groupsToConnect", { uri }).catch(() => []);
+    const text = `${describeRestore(backup, only)} ${describeGroupsToConnect(groups)}`.trim();
+    setQuestion({ about: "restore", backup, text });
   }
 
   async function restore({ uri }: BackupEntry) {
@@ -106,7 +117,7 @@ export function BackupsSection({ only }: { only?: Part }) {
                     isPreviewed={backup.uri === previewedUri}
                     isLocked={busy !== null}
                     onPreview={() => setPreviewedUri((uri) => (uri === backup.uri ? null : backup.uri))}
-                    onRestore={() => setQuestion({ about: "restore", backup })}
+                    onRestore={() => askToRestore(backup)}
                     onDelete={() => setQuestion({ about: "delete", backup })}
                   />
                 ))}
@@ -122,7 +133,7 @@ export function BackupsSection({ only }: { only?: Part }) {
       {question?.about === "restore" && (
         <ConfirmDialog
           title="Восстановить из копии?"
-          text={describeRestore(question.backup, only)}
+          text={question.text}
           confirmLabel="Восстановить"
           busyLabel="Восстанавливаем…"
           busy={busy === "restore"}

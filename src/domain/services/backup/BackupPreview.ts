@@ -2,9 +2,10 @@ import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { SQLite, SQLiteDatabase } from "../../../platform/SQLite.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { companionOf, deriveSidecarUri } from "./backupNames.ts";
+import { shareDatabase } from "../../utils/shareDatabase.ts";
+import { companionOf, deriveSidecarUri, groupOfCopy } from "./backupNames.ts";
 import type { CredentialsCompanion } from "./CredentialsCompanion.ts";
-import { copyDatabaseFiles, databasesFolder } from "./databaseFiles.ts";
+import { copyDatabaseFiles, databasesFolder, holdsData } from "./databaseFiles.ts";
 
 const DATA_TABLES = ["dialogs", "messages", "documents", "tags"] as const;
 const CONTACT_BOOK_TABLES = {
@@ -43,7 +44,19 @@ export class BackupPreview {
       });
     }
     const { exists: hasCredentials } = await this.#files.getInfoAsync(deriveSidecarUri(backupUri));
-    return { ...counts, hasCredentials };
+    return { ...counts, hasCredentials, groupsToConnect: await this.findGroupsToConnect(backupUri) };
+  }
+
+  /** Groups whose data come back with the backup, and nobody sees them before he connects them anew. */
+  async findGroupsToConnect(backupUri: string) {
+    const connected = await this.#credentials.findGroupsAfterRestore(backupUri);
+    const found: string[] = [];
+    for (const copy of await this.#groupCopies(backupUri)) {
+      const group = groupOfCopy(copy);
+      const isConnected = connected.some((shortName) => shareDatabase(shortName, group));
+      if (!isConnected && (await holdsData(copy))) found.push(group);
+    }
+    return found;
   }
 
   /** Counts the contact book, and fails when the backup is damaged. */
@@ -77,11 +90,16 @@ export class BackupPreview {
   }
 
   async #sources(backupUri: string) {
+    const groups = await this.#groupCopies(backupUri);
+    return groups.length > 0 ? groups : [backupUri];
+  }
+
+  async #groupCopies(backupUri: string) {
     const folder = backupUri.slice(0, backupUri.lastIndexOf("/") + 1);
     const groupStart = companionOf(backupUri.slice(folder.length), "_group_");
     const names = await this.#files.readDirectoryAsync(folder).catch(() => []);
     const groups = names.filter((name) => name.startsWith(groupStart) && name.endsWith(".db"));
-    return groups.length > 0 ? groups.map((name) => folder + name) : [backupUri];
+    return groups.map((name) => folder + name);
   }
 }
 

@@ -86,6 +86,14 @@ export class CredentialsCompanion {
     }
   }
 
+  /** The groups that are connected once the backup was restored: its own, where this computer can read their sign-ins. */
+  async findGroupsAfterRestore(mainFile: string) {
+    const records = await this.readCredentialsSidecar(mainFile);
+    const content = await this.#readContent(GROUPS_KEY, records?.[GROUPS_KEY] ?? null).catch(() => null);
+    if (content) return Object.keys(content.groups ?? {});
+    return (await this.#groupCredentials.list()).map(({ short_name }) => short_name);
+  }
+
   /**
    * The records for the next process: those of earlier versions are in the clear. Null while nothing can be encrypted;
    * what is put back then would not outlive this process either.
@@ -119,12 +127,16 @@ export class CredentialsCompanion {
   }
 
   /** Earlier versions wrote each text in the clear, or what it holds. */
-  async #restoreKey(key: Key, record: unknown) {
+  async #readContent(key: Key, record: unknown) {
     const value = await this.#secureStore.decode(record);
     if (value === null) throw new Error("The record cannot be decrypted here");
     if (key === STATE_KEY && typeof value !== "string") throw new Error("The record is no text");
     const stored = typeof value === "string" ? JSON.parse(value) : value;
-    const content = (await this.#secureStore.isOwn(record)) ? stored : withoutStrangers(key, stored);
+    return (await this.#secureStore.isOwn(record)) ? stored : withoutStrangers(key, stored);
+  }
+
+  async #restoreKey(key: Key, record: unknown) {
+    const content = await this.#readContent(key, record);
     if (key === STATE_KEY) await this.#secureStore.setItemAsync(key, JSON.stringify(content));
     else if (key === GROUPS_KEY) await this.#groupCredentials.replaceAll(content);
     else {
