@@ -709,6 +709,19 @@ test("a preview counts the rows of the groups; no copy stays behind, not even th
   expect(names.filter((name) => /^peek_|tmp/.test(name))).toEqual([]);
 });
 
+test("data of the user before come back only together with her sign-in", async () => {
+  const { profile, uri } = await createProfileWithBackup();
+  const domain = await startDomain(profile);
+  await domain.groupManager.addConnection({ short_name: "my_group_1", email: "boris@example.org" });
+  const onlyGroup = domain.backupsRestore({ uri, only: ["my_group_1"] });
+  await expect(onlyGroup).rejects.toThrow("данные другого пользователя");
+
+  await domain.backupsRestore({ uri });
+  expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
+  expect(await domain.groupCredentials.get("my_group_1")).toMatchObject({ email: "anna@example.org" });
+  expect(await domain.preferences.load()).toMatchObject({ replacedUsersOf: ["my_group_1"] });
+});
+
 test("another computer can't read the sign-ins, and says which groups have to be connected anew", async () => {
   const { uri } = await createProfileWithBackup();
   const elsewhere = await startDomain(temporaryFolder(), fakeEncryption({ user: "boris" }));

@@ -58,6 +58,9 @@ test("another user gets the group without what the one before has there, and wha
   expect([await notifications.list(), existsSync(copy)]).toEqual([[], false]);
   expect(events).toContainEqual({ kind: "user-replaced", payload: { group: "sales" }, group: null });
   expect((await groupCredentials.get("sales"))?.added_at).not.toBe(added_at);
+  expect(await dispatch("authStatus")).toMatchObject({ replacedUsersOf: ["sales"] });
+  await dispatch("forgotReplacedUsers", ["sales"]);
+  expect(await dispatch("authStatus")).not.toHaveProperty("replacedUsersOf");
   await settled();
   expect(await dialogTitles()).toEqual(hers.filter((title) => title !== dialog?.title));
 });

@@ -20,6 +20,7 @@ import {
   documents,
   groupManager,
   notifications,
+  preferences,
   push,
   savrionClient,
   syncEngine,
@@ -41,6 +42,7 @@ export const GROUP_COMMANDS = {
   removeGroup,
   loginActive,
   authStatus,
+  forgotReplacedUsers,
 };
 
 export async function listGroups() {
@@ -222,6 +224,14 @@ async function clearForNextUser(shortName: string, { draftsIn = [], forgetsUnsen
   }
   await removeFiles(await withWindowGroup(shortName, findGroupFiles));
   await notifications.removeOfGroup(shortName);
+  await preferences.change(({ replacedUsersOf }) => ({ replacedUsersOf: [...replacedUsersOf, shortName] }));
+}
+
+/** The windows have removed what they kept for them. */
+export async function forgotReplacedUsers(groups: string[]) {
+  await preferences.change(({ replacedUsersOf }) => ({
+    replacedUsersOf: replacedUsersOf.filter((group) => !groups.includes(group)),
+  }));
 }
 
 /** With the sign-in that is stored, which is still that of the user who has written it. */
@@ -264,8 +274,9 @@ export async function loginActive() {
 }
 
 export async function authStatus() {
-  const [groups, cookie] = await Promise.all([
+  const [groups, { replacedUsersOf }, cookie] = await Promise.all([
     groupManager.listConnections(),
+    preferences.load(),
     withWindowGroup(await groupOfWindow(), () => savrionClient.activeSessionCookie()),
   ]);
   const active = groups.find((group) => group.is_active);
@@ -278,7 +289,8 @@ export async function authStatus() {
         role: active.user_role ?? null,
       }
     : null;
-  return { groups, hasCookie: Boolean(cookie), cachedUser };
+  const news = replacedUsersOf.length > 0 && { replacedUsersOf };
+  return { groups, hasCookie: Boolean(cookie), cachedUser, ...news };
 }
 
 /** Null while no group is connected. */

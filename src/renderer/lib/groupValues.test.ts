@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { removeRowDrafts, removeValuesOfOthers } from "./groupValues.ts";
+import { removeRowDrafts } from "./groupValues.ts";
 
 function startStore() {
   const stored: Record<string, string> = Object.create({
@@ -34,23 +34,4 @@ test("a restore takes only what was being written about the rows that it replace
   expect(Object.keys(stored)).toEqual(staying);
   const ofNewArticle = JSON.parse(stored["form-draft:sales.ru:1:article:new"] ?? "");
   expect(ofNewArticle).toEqual({ ...draft, choices: { status: "draft", tagIds: null } });
-});
-
-const anna = { short_name: "sales", added_at: "2026-11-02", email: "anna@example.org", user_id_on_server: 1 };
-
-test.each([
-  { next: "the user whose id was learned", change: { user_id_on_server: 7 }, stays: true },
-  {
-    next: "the same user, connected again",
-    change: { added_at: "2026-12-01", email: "a@b.ru" },
-    stays: true,
-  },
-  { next: "another user", change: { added_at: "2026-12-01", user_id_on_server: 2 }, stays: false },
-])("what was being written stays for $next: $stays", ({ change, stays }) => {
-  const stored = startStore();
-  stored["chat-draft:sales:main:1:hero"] = "Текст";
-  removeValuesOfOthers([anna]);
-  expect(stored).toHaveProperty(["chat-draft:sales:main:1:hero"]);
-  removeValuesOfOthers([{ ...anna, ...change }]);
-  expect("chat-draft:sales:main:1:hero" in stored).toBe(stays);
 });

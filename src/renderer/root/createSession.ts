@@ -1,6 +1,6 @@
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
-import { removeValuesOfOthers } from "../lib/groupValues.ts";
+import { removeGroupValues } from "../lib/groupValues.ts";
 import {
   groupEntry,
   storedUser,
@@ -27,7 +27,7 @@ export function createSession(workspace: WorkspaceStore) {
     const answer = callDomain("authStatus", {});
     const reading: typeof answer = answer.then((status) => {
       if (lastRead && lastRead !== reading) return lastRead;
-      removeValuesOfOthers(status.groups);
+      if (status.replacedUsersOf) forgetReplacedUsers(status.replacedUsersOf);
       workspace.change((old) => takeGroups(old, status.groups));
       return status;
     });
@@ -133,6 +133,12 @@ export function createSession(workspace: WorkspaceStore) {
       return windowGroup(workspace.get()) === group;
     },
   };
+}
+
+/** Before any screen can show it. The windows hear of a new user at once, unless the application has just ended. */
+function forgetReplacedUsers(groups: string[]) {
+  groups.forEach(removeGroupValues);
+  callDomain("forgotReplacedUsers", groups).catch(() => {});
 }
 
 const sleep = (timeMs: number) => new Promise<void>((resolve) => setTimeout(resolve, timeMs));

@@ -6,6 +6,7 @@ import { GROUP_MIGRATIONS, MIGRATIONS } from "../../db/migrationFiles.ts";
 import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { isDiskFull } from "../../utils/isDiskFull.ts";
+import { shareDatabase } from "../../utils/shareDatabase.ts";
 import type { DatabaseService } from "../database/DatabaseService.ts";
 import { notePerhapsSent } from "../sync/notePerhapsSent.ts";
 import type { BackupService, CreatedBackup } from "./BackupService.ts";
@@ -104,6 +105,11 @@ export class BackupRestore {
   async #restore(backupUri: string, only: string[] | undefined, createBackup: CreateBackup) {
     await this.#database.init();
     console.log("[DatabaseService] restoreFromBackup start:", backupUri);
+    // The sign-ins stay as they are, and another user's data would come under them.
+    const others = only ? await this.#credentials.findGroupsOfOthers(backupUri) : [];
+    if (others.some((group) => only?.some((shortName) => shareDatabase(shortName, group)))) {
+      throw new Error("В этой копии данные другого пользователя группы — выберите более новую");
+    }
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
     const leavesShared = only !== undefined && !only.includes(DEFAULT_GROUP);
     const hasShared = !leavesShared && (await this.#prepare(backupUri, SHARED_DB_NAME, MIGRATIONS)) === null;

@@ -1,8 +1,10 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { EncryptedRecord, SecureStore } from "../../../platform/SecureStore.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
+import { isSameUser } from "../../utils/isSameUser.ts";
 import { isValidSavrionBaseUrl } from "../../utils/serverAddress.ts";
-import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import { shareDatabase } from "../../utils/shareDatabase.ts";
+import type { GroupConnection, GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import { pushRegistration } from "../preferences/pushPreferences.ts";
 import { storedText } from "../preferences/storedText.ts";
@@ -26,7 +28,7 @@ type Records = Record<string, unknown>;
 type Content = {
   baseUrl?: string;
   updateHostOverride?: string | null;
-  groups?: Record<string, { base_url?: string | null } | null> | null;
+  groups?: Record<string, Partial<GroupConnection> | null> | null;
 };
 
 /** The file beside a backup with what is needed to sign in again: each stored text, encrypted for this user. */
@@ -86,6 +88,24 @@ export class CredentialsCompanion {
     }
   }
 
+  /** The connected groups that had another user here when the backup was made, as far as this computer can read that. */
+  async findGroupsOfOthers(mainFile: string) {
+    const records = await this.readCredentialsSidecar(mainFile);
+    return await this.#findGroupsOfOthers(
+      await this.#readContent(GROUPS_KEY, records?.[GROUPS_KEY] ?? null).catch(() => ({})),
+    );
+  }
+
+  async #findGroupsOfOthers({ groups }: Content) {
+    const saved = Object.entries(groups ?? {});
+    const present = await this.#groupCredentials.list();
+    const isOfOther = (connection: GroupConnection) =>
+      saved.some(
+        ([name, user]) => shareDatabase(name, connection.short_name) && !isSameUser(user ?? {}, connection),
+      );
+    return present.filter(isOfOther).map(({ short_name }) => short_name);
+  }
+
   /** The groups that are connected once the backup was restored: its own, where this computer can read their sign-ins. */
   async findGroupsAfterRestore(mainFile: string) {
     const records = await this.readCredentialsSidecar(mainFile);
@@ -127,7 +147,7 @@ export class CredentialsCompanion {
   }
 
   /** Earlier versions wrote each text in the clear, or what it holds. */
-  async #readContent(key: Key, record: unknown) {
+  async #readContent(key: Key, record: unknown): Promise<Content> {
     const value = await this.#secureStore.decode(record);
     if (value === null) throw new Error("The record cannot be decrypted here");
     if (key === STATE_KEY && typeof value !== "string") throw new Error("The record is no text");
@@ -138,8 +158,13 @@ export class CredentialsCompanion {
   async #restoreKey(key: Key, record: unknown) {
     const content = await this.#readContent(key, record);
     if (key === STATE_KEY) await this.#secureStore.setItemAsync(key, JSON.stringify(content));
-    else if (key === GROUPS_KEY) await this.#groupCredentials.replaceAll(content);
-    else {
+    else if (key === GROUPS_KEY) {
+      const others = await this.#findGroupsOfOthers(content);
+      await this.#preferences.change(({ replacedUsersOf }) => ({
+        replacedUsersOf: [...replacedUsersOf, ...others],
+      }));
+      await this.#groupCredentials.replaceAll(content);
+    } else {
       const present = await this.#preferences.load();
       const { updateHostOverride } = present;
       await this.#preferences.replaceAll({ updateHostOverride, ...content, ...pushRegistration(present) });

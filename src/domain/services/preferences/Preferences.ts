@@ -32,6 +32,8 @@ export type Preferences = {
   callLogPriorityEnabled: boolean;
 
   activeGroupId: string | null;
+  /** Groups of which the windows have yet to forget what the user before was writing. */
+  replacedUsersOf: string[];
   multiGroupV2Migrated: boolean;
   displayNamesRefreshed: boolean;
   activeUserIsAdmin: boolean;
@@ -99,6 +101,7 @@ export const DEFAULTS: Preferences = {
   callLogPriorityEnabled: false,
 
   activeGroupId: null,
+  replacedUsersOf: [],
   multiGroupV2Migrated: false,
   displayNamesRefreshed: false,
   activeUserIsAdmin: false,
