@@ -6,9 +6,9 @@ type Options = {
 };
 
 const TIME_ALONE = /^(?<time>\d\d?:\d\d)$/;
-/** A year of two digits never stands behind a blank: in "5.1 10" somebody may mean the hour. */
+/** What may be a year or a time is neither: "5.1 10", "5.1 2030". */
 const DAY_AND_TIME =
-  /^(?<day>\d\d?)[ ./-](?<month>\d\d?|[а-я]+)\.?(?:[ ./-](?<year>20\d\d|(?<! )\d\d)\.?)?(?: (?<time>\d\d?[:.]\d\d|\d{4}))?$/;
+  /^(?<day>\d\d?)(?<mark>[ ./-])(?<month>\d\d?|[а-я]+)\.?(?:\k<mark>(?<year>20\d\d|(?<! )\d\d)\.?)?(?: (?<time>\d\d?[:.]\d\d))?$/;
 
 const MONTHS = ["янв", "фев", "мар", "апр", "ма", "июн", "июл", "авг", "сен", "окт", "ноя", "дек"];
 
@@ -30,7 +30,7 @@ export function readDate(
   const day = written.day ? findDay(written, storedDay, now) : storedDay;
   if (!day) return { error: "Такого дня нет" };
   if (!withTime) return { value: day };
-  const time = written.time?.replace(/[:.]?(\d\d)$/, ":$1").padStart(5, "0") ?? storedTime;
+  const time = written.time?.replace(".", ":").padStart(5, "0") ?? storedTime;
   if (!time) return { error: `Добавьте время: ${writtenDate(day)} 10:00` };
   return /^([01]\d|2[0-3]):[0-5]/.test(time) ? { value: `${day}T${time}` } : { error: "Такого времени нет" };
 }
@@ -39,18 +39,18 @@ export function readDate(
 export const writtenDate = (value: string) =>
   value.replace(/^(\d+)-(\d\d)-(\d\d)/, "$3.$2.$1").replace("T", " ");
 
-/** In small letters, with single blanks, and "05012027", "2027-01-05T" as "05.01.2027 ". */
+/** In small letters, with single blanks, and "2027-01-05T10:00", "050120271000" as "05.01.2027 10:00". */
 function plainText(text: string) {
   return text
     .toLowerCase()
     .replace(/\p{Default_Ignorable_Code_Point}/gu, "")
     .replace(/[,«»"]|(?<![а-я])(?:года?|г|в)(?![а-я])\.?/g, " ")
-    .replace(/\s+/g, " ")
     .trim()
     .replace(/^(\d{4})-(\d\d)-(\d\d)t?/, "$3.$2.$1 ")
-    .replace(/^(\d\d)(\d\d)(20\d\d|\d\d)?(\d{4})?(?= |$)/, "$1.$2.$3 $4")
-    .replace(/(:\d\d):00$/, "$1")
-    .replace(/ +/g, " ")
+    .replace(/^(\d\d)(\d\d)(20\d\d|\d\d)(?=\s*(?:\d{4})?$)/, "$1.$2.$3 ")
+    .replace(/(?<=^\d+\.\d+\.\d+\s+\d\d)(?=\d\d$)/, ":")
+    .replace(/(?<=:\d\d):00$/, "")
+    .replace(/\s+/g, " ")
     .trim();
 }
 
