@@ -99,7 +99,10 @@ test("an article is written, also after its form or window was closed, and opens
   await button("Удалить").click();
   await row("Заявления до апреля").click();
   await expect.poll(() => page.getByLabel("Содержание").inputValue()).toBe("Заявления до апреля");
+  // Also at once after the last letter.
+  await page.getByLabel("Содержание").fill(longText);
   await button("Отмена").click();
+  await button("Удалить").click();
 });
 
 test("a section is named when it opens, and what others see happen there is said", async () => {

@@ -29,8 +29,11 @@ export function useKeptFields<Name extends string>(form: string, initial: Record
   const latest = useLatest(fields.values);
   useEffect(() => {
     const keepLastWords = () => draft.keep(latest.current);
+    // Who writes without a rest and leaves the field for "Отмена" is asked about these words, too.
+    window.addEventListener("focusout", keepLastWords);
     window.addEventListener("pagehide", keepLastWords);
     return () => {
+      window.removeEventListener("focusout", keepLastWords);
       window.removeEventListener("pagehide", keepLastWords);
       keepLastWords();
     };
@@ -102,7 +105,7 @@ function openDraft(form: string, opened: Texts, openForms: string[] = []) {
         .map(([name, typed]) => [name, { typed, over: kept[name]?.over ?? marks[name] ?? 0 }]);
       store();
     },
-    /** Whether more than a few words would go with it. Those of the last second don't count yet. */
+    /** Whether more than a few words would go with it. */
     isLong: () => changes.some(([name, { typed }]) => countNewLetters(typed, initial[name]) > MANY_LETTERS),
     /** They go with the texts: without one there is nothing to keep. */
     keepChoices(newChoices?: object) {
