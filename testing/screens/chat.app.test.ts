@@ -205,7 +205,7 @@ test("a changed question gives back what was being written, which is still there
   await page.reload();
   await button("AI-помощник").click();
   await openDialog();
-  expect(await field().inputValue()).toBe("Черновик вопроса");
+  await expect.poll(() => field().inputValue()).toBe("Черновик вопроса");
 });
 
 test("a click on a dialog leads the cursor into its question, and a key leaves it in the list", async () => {
