@@ -58,6 +58,8 @@ export class Answer {
   stream: AnswerStreamHandle | null = null;
   poller: ChatPoller | null = null;
   silenceTimer: NodeJS.Timeout | undefined;
+  /** When its stream has last told something, by the clock: a sleep of the computer counts, too. */
+  heardAtMs = Date.now();
   savedAtMs = Number.NEGATIVE_INFINITY;
 
   isStopped = false;

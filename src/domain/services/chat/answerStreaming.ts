@@ -18,6 +18,8 @@ import { storeAnswer } from "./storeAnswer.ts";
 /** So long may a stream say nothing before the dialog is watched as well. */
 const IDLE_MS =
   Number(process.env.KORVAN_TEST_IDLE_MS) > 0 ? Number(process.env.KORVAN_TEST_IDLE_MS) : 150_000;
+/** One that lives tells every few seconds at least that it does. */
+const SILENT_MS = 30_000;
 /** Each time the whole store of secrets is written anew. */
 const SAVE_INTERVAL_MS = 500;
 /** So long may the server take to store an answer that it has sent. */
@@ -104,6 +106,7 @@ export function answerStreaming(
 
   function expectMore(answer: Answer) {
     clearTimeout(answer.silenceTimer);
+    answer.heardAtMs = Date.now();
     if (!answer.pause) answer.silenceTimer = setTimeout(noteSilence, IDLE_MS, answer);
   }
 
@@ -153,34 +156,46 @@ export function answerStreaming(
 
   /**
    * For whoever has just read the dialog on the server: he would see an answer there, and its beginning once more from a
-   * stream that has died. One that lives has told how its answer begins, and is not ended by that to another question.
+   * stream that has died.
    */
   async function lookThrough(answer: Answer, stored: ServiceMessage[]) {
     if (!isAwaited(answer)) return;
-    const found = findIn(stored, answer, givenUpBefore(answer), LONGEST_WAIT_MS);
-    if (found && beginsWith(found.content, answer.text.serverText)) await finishWithFound(answer, found);
+    const { found, isClear } = findStored(answer, stored);
+    if (!found) return watchDialog(answer);
+    await finishWithFound(answer, found);
+    if (!isClear) showWhatFollows(answer);
+  }
+
+  /** Without `isClear` it may be the answer to another question. */
+  function findStored(answer: Answer, stored: ServiceMessage[]) {
+    const findGivenUp = givenUpBefore(answer);
+    if (isTelling(answer)) {
+      const found = findIn(stored, answer, findGivenUp, LONGEST_WAIT_MS);
+      const isOwn = found && beginsWith(found.content, answer.text.serverText);
+      return { found: isOwn ? found : undefined, isClear: true };
+    }
+    const own = findIn(stored, answer, findGivenUp);
+    return { found: own ?? findUnclear(stored, answer, findGivenUp), isClear: own !== undefined };
   }
 
   /** For an answer that comes into its dialog without a stream. */
   function watchDialog(answer: Answer) {
     if (answer.poller) return;
-    const findGivenUp = givenUpBefore(answer);
     const showNew = newsOf(answer);
     let isClear = false;
     answer.poller = createChatPoller(client);
     answer.poller.start({
       dialogServerId: answer.dialogServerId,
       findAnswer(messages) {
-        const own = findIn(messages, answer, findGivenUp);
-        isClear = own !== undefined;
-        // A stream that is only silent may still tell.
-        const found = own ?? (answer.stream ? undefined : findUnclear(messages, answer, findGivenUp));
+        const stored = findStored(answer, messages);
+        isClear = stored.isClear;
         // Nobody can tell yet what has come, but it can be read.
-        if (!found) showNew(messages);
-        return found;
+        if (!stored.found) showNew(messages);
+        return stored.found;
       },
       baselineCount: answer.baselineMsgCount,
       onStatus(label) {
+        if (isTelling(answer)) return;
         const isLast = label === "Генерация ответа";
         answer.showStatus(answer.isAnalysis && !isLast ? "Анализ документа…" : label);
       },
@@ -318,6 +333,9 @@ export function answerStreaming(
 
 /** Whether it comes from the server, and not before somebody is asked. */
 const isAwaited = ({ pause, stream, poller }: Answer) => !pause && Boolean(stream || poller);
+
+/** Such a stream brings its answer to the end by itself. */
+const isTelling = ({ stream, heardAtMs }: Answer) => stream !== null && Date.now() - heardAtMs < SILENT_MS;
 
 function progressLabel(progress: AnswerProgress) {
   if (progress.phase === "multi_stage") {

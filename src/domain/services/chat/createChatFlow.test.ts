@@ -143,20 +143,30 @@ test("an answer stands once in both places, however it comes", async () => {
   expect(deletions()).toBe(0);
 });
 
-test("an answer that came while the computer slept is there at once", async () => {
-  const { startDialog, chatFlow } = await startAssistant();
-  const { group, send, kinds, rowsHere } = await startDialog();
-  group.scripts.push(async (job) => {
-    tell(job, BEGINNING);
-    await job.wait(60_000);
-  });
-  await send();
-  await expect.poll(kinds).toContain("token");
-  group.jobs[0]?.store(ANSWER);
-  chatFlow.lookAfterSleep();
-  await expect.poll(kinds).toContain("done");
-  expect(await rowsHere()).toEqual([QUESTION, ANSWER]);
-});
+test.each([{ read: BEGINNING }, { read: "" }])(
+  "an answer that came while the computer slept is there at once, behind a stopped one, after «$read»",
+  async ({ read }) => {
+    const { startDialog, chatFlow } = await startAssistant();
+    const { group, send, kinds, rowsHere } = await startDialog();
+    group.scripts.push(
+      (job) => job.wait(60_000),
+      async (job) => {
+        if (read) tell(job, read);
+        await job.wait(60_000);
+      },
+    );
+    await send("Что на складе?");
+    await chatFlow.stop();
+    await send();
+    if (read) await expect.poll(kinds).toContain("token");
+    group.jobs[1]?.store(ANSWER);
+    vi.useFakeTimers({ toFake: ["Date"], shouldAdvanceTime: true, now: Date.now() + 40_000 });
+    onTestFinished(() => void vi.useRealTimers());
+    chatFlow.lookAfterSleep();
+    await expect.poll(kinds).toContain("done");
+    expect(await rowsHere()).toEqual(["Что на складе?", QUESTION, ANSWER]);
+  },
+);
 
 /** What the user can be waiting for when he stops, and what is written by then. */
 const MOMENTS = [
