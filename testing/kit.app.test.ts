@@ -202,22 +202,22 @@ test("a menu opens at the pointer, stays in the window and is used by keyboard",
   expect(await tabNames(page).allTextContents()).toEqual([expect.stringContaining("Документы")]);
 });
 
-test("a click goes through suggestions that come just before it", async () => {
+test("a click goes through suggestions that have only just come", async () => {
   const page = await openKit("size=lg");
-  const field = page.getByLabel("Поиск тегов");
-  await field.scrollIntoViewIfNeeded();
-  const hits = page.evaluate(async () => {
-    const find = () => document.querySelector(".suggestions > .menu");
-    while (!find()) await new Promise(requestAnimationFrame);
-    const menu = find();
-    const { x, y, width, height } = menu?.getBoundingClientRect() ?? new DOMRect();
-    const isHit = () => menu?.contains(document.elementFromPoint(x + width / 2, y + height / 2));
-    const atOnce = isHit();
-    await Promise.all(menu?.getAnimations().map(({ finished }) => finished) ?? []);
-    return { atOnce, soon: isHit() };
-  });
-  await field.fill("Дог");
-  expect(await hits).toEqual({ atOnce: false, soon: true });
+  await page.getByLabel("Поиск тегов").fill("Дог");
+  const menu = page.locator(".suggestions > .menu");
+  const isHitAfter = (ms: number) =>
+    menu.evaluate((element: HTMLElement, currentTime) => {
+      // It may have come a while ago.
+      element.style.animation = "none";
+      element.getAnimations();
+      element.style.animation = "";
+      for (const animation of element.getAnimations()) Object.assign(animation, { currentTime });
+      const { x, y, width, height } = element.getBoundingClientRect();
+      return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    }, ms);
+  expect(await isHitAfter(250)).toBe(false);
+  expect(await isHitAfter(350)).toBe(true);
 });
 
 test("a list is searched once the typing has rested, and cleared by the cross", async () => {
