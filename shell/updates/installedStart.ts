@@ -22,6 +22,7 @@ const APPLY_SWITCH = "--apply-update";
 /** Far longer than an update takes to change the files. */
 const UPDATE_LIMIT_MS = 60_000;
 const PAUSE_MS = 500;
+const BROWSER_START_MS = 3000;
 
 const installationFolder = import.meta.dirname;
 const resourcesPath = join(installationFolder, "resources");
@@ -73,11 +74,24 @@ async function waitForUpdate() {
 }
 
 async function startApplication() {
+  const file = join(resourcesPath, "app/shell/start.mjs");
   const changedAt = () => statSync(resourcesPath).mtimeMs;
   const before = changedAt();
-  await import(pathToFileURL(join(resourcesPath, "app/shell/start.mjs")).href);
-  if (changedAt() === before) return;
+  const { ino } = statSync(file);
+  try {
+    await import(pathToFileURL(file).href);
+  } catch (error) {
+    if (statSync(file).ino === ino) throw error;
+    // The system's installer has taken away what was still to be loaded. The next start waits for the end of the browser
+    // that is perhaps starting already, but only once that has taken its folder.
+    await sleep(BROWSER_START_MS);
+    startAgain();
+  }
   // An update ran while the files were being loaded, so they may belong to two builds. No database is open yet.
+  if (changedAt() !== before) startAgain();
+}
+
+function startAgain() {
   spawn(executable, process.argv.slice(2), { detached: true, stdio: "inherit" }).unref();
   process.exit(0);
 }
