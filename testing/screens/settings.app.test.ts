@@ -139,7 +139,7 @@ test("a failed restore can be tried again; Escape closes the question with the s
   const page = await openSettings({ "backups.restore": { error: "Диск переполнен" } });
   await button(page, "Восстановить").first().click();
   const question = dialog(page, "Восстановить из копии?");
-  await question.getByText("подключите заново: «logistika»").waitFor();
+  await question.getByText("потом заново: «logistika»").waitFor();
   const confirm = question.getByRole("button", { name: "Восстановить" });
   await confirm.click();
   await page.getByText("Не удалось восстановить: Диск переполнен").waitFor();

@@ -2,5 +2,5 @@
 export function describeGroupsToConnect(groups: string[]) {
   if (groups.length === 0) return "";
   const names = new Intl.ListFormat("ru").format(groups.map((group) => `«${group}»`));
-  return `После восстановления подключите заново: ${names} — данные появятся вместе с подключением.`;
+  return `Подключите потом заново: ${names} — данные появятся вместе с подключением.`;
 }
