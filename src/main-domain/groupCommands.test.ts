@@ -141,6 +141,23 @@ test.each([
   expect((await localTags()).includes("Скидки")).toBe(stays);
 });
 
+test("data that have lost their connection wait for their own user", async () => {
+  const { dispatch, write, localTags, groupCredentials } = await startAsAnna();
+  await dispatch("switchGroup", "sales");
+  await write("Скидки");
+  await groupCredentials.delete("sales");
+  const link = (await groupCredentials.get("logistika"))?.base_url;
+  await expect(dispatch("connectGroup", { ...dmitry, baseUrl: link })).rejects.toThrow(
+    "другого пользователя",
+  );
+  await dispatch("connectGroup", { ...anna, baseUrl: link });
+  expect(await localTags()).toContain("Скидки");
+
+  await groupCredentials.delete("sales");
+  await dispatch("connectGroup", { ...dmitry, baseUrl: link, forgetsUnsent: true });
+  expect(await localTags()).not.toContain("Скидки");
+});
+
 test("two users take turns, on a bad line and in the midst of syncs, and never get or send what is the other's", async () => {
   const { dispatch, write, senders, localTags, settled, group, service, ...commands } = await startAsAnna();
   const { withWindowGroup, dialogs } = commands;

@@ -243,7 +243,7 @@ async function sendWaitingWork(shortName: string) {
 }
 
 async function lossText(shortName: string) {
-  const { email = "" } = (await groupManager.findNamesake(shortName)) ?? {};
+  const { email = "другого пользователя" } = (await groupManager.findNamesake(shortName)) ?? {};
   return `Вы входите в группу «${shortName}» вместо ${email}. С этого компьютера пропадут чаты, документы и настройки прежнего пользователя — и то, что ещё не отправлено.`;
 }
 

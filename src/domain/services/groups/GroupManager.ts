@@ -76,8 +76,12 @@ export class GroupManager {
 
   /** Whether somebody else uses the group on this computer than this connection is for. */
   async isOfAnother(connection: Partial<GroupConnection> & { short_name: string }) {
-    const stored = await this.#groupCredentials.get(connection.short_name);
-    return stored !== null && !isSameUser(stored, { ...stored, ...connection });
+    const { short_name: shortName, user_id_on_server: userId } = connection;
+    const stored = await this.#groupCredentials.get(shortName);
+    if (stored) return !isSameUser(stored, { ...stored, ...connection });
+    // Data outlive their connection where a backup came without it, or the sign-ins were lost.
+    const owner = await this.#readOwner(shortName).catch(() => 0);
+    return Boolean(owner && userId && owner !== markOf(userId));
   }
 
   /**
@@ -95,7 +99,7 @@ export class GroupManager {
         ? await this.#replaceUser(connection)
         : await this.#groupCredentials.upsert(shortName, connection);
       if (activates || !(await this.hasActive())) await this.#activate(shortName);
-      await this.#openDatabase(shortName, "will retry on next access");
+      await this.#openDatabase(stored, "will retry on next access");
       return stored;
     });
   }
@@ -113,7 +117,7 @@ export class GroupManager {
       const found = await this.#groupCredentials.get(shortName);
       if (!found) throw new Error(`Group "${shortName}" is not connected`);
       await this.#activate(shortName);
-      await this.#openDatabase(shortName, "will lazy-open on first access");
+      await this.#openDatabase(found, "will lazy-open on first access");
       return found;
     });
     if (connection.user_id_on_server == null && connection.password) {
@@ -224,12 +228,25 @@ export class GroupManager {
     await this.#groupCredentials.touch(shortName);
   }
 
-  async #openDatabase(shortName: string, otherwise: string) {
+  async #openDatabase(
+    { short_name: shortName, user_id_on_server: userId }: GroupConnection,
+    otherwise: string,
+  ) {
     try {
-      await this.#databases.openGroup(shortName);
+      const db = await this.#databases.openGroup(shortName);
+      const isMarked = !userId || (await this.#readOwner(shortName)) === markOf(userId);
+      // Written without need, it would make the next backup copy everything anew.
+      if (!isMarked) await db.execAsync(`PRAGMA application_id = ${markOf(userId)}`);
     } catch (error) {
       console.warn(`[GroupManager] openGroup(${shortName}) failed, ${otherwise}:`, errorMessage(error));
     }
+  }
+
+  /** Whose data they are, also in a copy: a database has room for one number of its application. 0 when nobody has said. */
+  async #readOwner(shortName: string) {
+    const db = await this.#databases.openGroup(shortName);
+    const row = await db.getFirstAsync<{ application_id: number }>("PRAGMA application_id");
+    return row?.application_id ?? 0;
   }
 
   async #deleteDatabase(shortName: string) {
@@ -251,5 +268,8 @@ export class GroupManager {
     });
   }
 }
+
+/** That number has 32 bits. */
+const markOf = (userId: number) => Number(userId) | 0;
 
 export const isSameGroupName = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
