@@ -58,8 +58,8 @@ export class Answer {
   stream: AnswerStreamHandle | null = null;
   poller: ChatPoller | null = null;
   silenceTimer: NodeJS.Timeout | undefined;
-  /** When its stream has last told something, by the clock: a sleep of the computer counts, too. */
-  heardAtMs = Date.now();
+  /** When its stream has last told something. */
+  heardAtMs = performance.now();
   savedAtMs = Number.NEGATIVE_INFINITY;
 
   isStopped = false;

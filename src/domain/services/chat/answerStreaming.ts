@@ -18,8 +18,6 @@ import { storeAnswer } from "./storeAnswer.ts";
 /** So long may a stream say nothing before the dialog is watched as well. */
 const IDLE_MS =
   Number(process.env.KORVAN_TEST_IDLE_MS) > 0 ? Number(process.env.KORVAN_TEST_IDLE_MS) : 150_000;
-/** One that lives tells every few seconds at least that it does. */
-const SILENT_MS = 30_000;
 /** Each time the whole store of secrets is written anew. */
 const SAVE_INTERVAL_MS = 500;
 /** So long may the server take to store an answer that it has sent. */
@@ -106,7 +104,7 @@ export function answerStreaming(
 
   function expectMore(answer: Answer) {
     clearTimeout(answer.silenceTimer);
-    answer.heardAtMs = Date.now();
+    answer.heardAtMs = performance.now();
     if (!answer.pause) answer.silenceTimer = setTimeout(noteSilence, IDLE_MS, answer);
   }
 
@@ -151,6 +149,7 @@ export function answerStreaming(
     if (!isAwaited(answer)) return;
     answer.poller?.stop();
     answer.poller = null;
+    answer.heardAtMs = Number.NEGATIVE_INFINITY;
     answer.run(() => watchDialog(answer));
   }
 
@@ -335,7 +334,8 @@ export function answerStreaming(
 const isAwaited = ({ pause, stream, poller }: Answer) => !pause && Boolean(stream || poller);
 
 /** Such a stream brings its answer to the end by itself. */
-const isTelling = ({ stream, heardAtMs }: Answer) => stream !== null && Date.now() - heardAtMs < SILENT_MS;
+const isTelling = ({ stream, heardAtMs }: Answer) =>
+  stream !== null && performance.now() - heardAtMs < IDLE_MS;
 
 function progressLabel(progress: AnswerProgress) {
   if (progress.phase === "multi_stage") {

@@ -160,8 +160,6 @@ test.each([{ read: BEGINNING }, { read: "" }])(
     await send();
     if (read) await expect.poll(kinds).toContain("token");
     group.jobs[1]?.store(ANSWER);
-    vi.useFakeTimers({ toFake: ["Date"], shouldAdvanceTime: true, now: Date.now() + 40_000 });
-    onTestFinished(() => void vi.useRealTimers());
     chatFlow.lookAfterSleep();
     await expect.poll(kinds).toContain("done");
     expect(await rowsHere()).toEqual(["Что на складе?", QUESTION, ANSWER]);
