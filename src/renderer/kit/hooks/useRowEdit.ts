@@ -3,9 +3,9 @@ import { useRef } from "react";
 type Edit<Fields> = { fields: Partial<Fields>; seen: object | null };
 
 /**
- * For a form of a row that others may change meanwhile, null for a new one. `opened` is that row as the form
- * shows it. What is returned sends only what the user has
- * changed, and stops at what he has not seen: the next time he knows of it, and it is replaced.
+ * For a form of a row that others may change meanwhile. `opened` is that row as the form shows it, null for a new one.
+ * What is returned sends only what the user has changed, and stops at what he has not seen: the next time he knows of
+ * it, and it is replaced.
  */
 export function useRowEdit<Row extends object, Fields extends object>(
   opened: Row | null,
