@@ -121,7 +121,7 @@ test("drawn pages and turned photos are read; anything else is no page", async (
   const dataUrl = `data:image/png;base64,${upright.toString("base64")}`;
   const drawn = { path: pdf, pageNumber: 1, dataUrl };
   const head = expect.arrayContaining([expect.stringContaining("ДОГОВОР ПОСТАВКИ")]);
-  expect(await dispatch("docs.ocrPdfPage", drawn)).toEqual({ textHead: head });
+  expect(await dispatch("docs.ocrPdfPage", drawn)).toEqual({ textHead: head, isDoubtful: false });
   const wrong = [
     { pageNumber: 0 },
     { path: "" },

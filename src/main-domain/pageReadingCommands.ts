@@ -7,6 +7,7 @@ import { docsImportLog } from "../domain/services/documents/PagePreviews.ts";
 import { recognisedHead } from "../domain/services/documents/textHead.ts";
 import { writeOwnFile } from "../domain/services/documents/writeOwnFile.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { isDoubtful } from "../domain/utils/scanTitleHeuristic.ts";
 import { privateTemporaryFolder } from "../platform/privateTemporaryFolder.ts";
 import { desktopOcr } from "./services.ts";
 
@@ -48,7 +49,7 @@ export async function docsOcrPdfPage({ path, pageNumber, dataUrl }: DrawnPage) {
     const head = recognisedHead(lines);
     const outcome = head.length > 0 ? `ok (${lines.length} строк)` : "текста не нашёл";
     docsImportLog(`«${basename(path)}» стр. ${page}: OCR ${outcome}`);
-    return { textHead: head.length > 0 ? head : null };
+    return { textHead: head.length > 0 ? head : null, isDoubtful: isDoubtful(lines) };
   } catch (error) {
     docsImportLog(`OCR PDF-страницы (${pageNumber}) НЕ удался — ${errorMessage(error)}`);
     return { textHead: null };

@@ -27,6 +27,18 @@ const APPROVAL_MAX_LEN = 12;
 // A point within a date or after an initial or a short abbreviation ("г.", "им.") ends no sentence.
 const SENTENCE_END_RE = /[!?]|(?<!(?<!\p{L})\p{L}{1,2})\.(?!\S|\s\d)/u;
 const MIN_SENTENCE_LEN = 10;
+/**
+ * How sure the recogniser is of a letter, on average over a page. Poor print reaches 0.85 with one letter in ten wrong. A page on
+ * its side or head stays below 0.84, a photograph below 0.6: what they give are no words.
+ */
+const LEAST_SURENESS = 0.85;
+
+/** Whether what was recognised on a page may be gibberish, which is no title. */
+export function isDoubtful(lines: Pick<ScannedLine, "text" | "conf">[]) {
+  const marginOf = ({ text, conf }: (typeof lines)[number]) =>
+    text.length * ((conf ?? LEAST_SURENESS) - LEAST_SURENESS);
+  return lines.reduce((margin, line) => margin + marginOf(line), 0) < 0;
+}
 
 /** The title proposed for plain text: what its first lines say, without an approval mark, stamp words and dates. */
 export function suggestTitle(text: string, { maxLen = 100, maxLines = 2, headBudget = 600 } = {}) {

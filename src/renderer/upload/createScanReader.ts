@@ -19,7 +19,7 @@ export function createScanReader(store: Store<UploadState>, pictures: PagePictur
     const dataUrl = await pictures.mergePageImage(page, PICTURE_WIDTH);
     if (!dataUrl) return null;
     const { path, pageNumber } = page;
-    return (await callDomain("docs.ocrPdfPage", { path, pageNumber, dataUrl })).textHead;
+    return callDomain("docs.ocrPdfPage", { path, pageNumber, dataUrl });
   }
 
   return async function readOn() {
@@ -28,9 +28,9 @@ export function createScanReader(store: Store<UploadState>, pictures: PagePictur
     for (let [page] = awaitedPages(store.get()); page; [page] = awaitedPages(store.get())) {
       const { key, path, pageNumber } = page;
       // Its file keeps the title that it has.
-      const head = await recognise(page).catch(() => null);
+      const { textHead, isDoubtful } = (await recognise(page).catch(() => null)) ?? {};
       store.change((old) => ({
-        ...(head ? withHead(old, { path, pageNumber }, head) : old),
+        ...(textHead ? withHead(old, { path, pageNumber }, { textHead, isDoubtful }) : old),
         triedPages: [...old.triedPages, key],
       }));
     }
@@ -54,16 +54,17 @@ export function isUnreadScan({ kind, pageNumber, textHead }: DeskPage) {
 function withHead(
   state: UploadState,
   { path, pageNumber }: Pick<DeskPage, "path" | "pageNumber">,
-  textHead: string[],
+  { textHead, isDoubtful }: { textHead: string[]; isDoubtful?: boolean },
 ): UploadState {
   const pages = state.pages.map((page) =>
-    page.path === path && page.pageNumber === pageNumber ? { ...page, textHead } : page,
+    page.path === path && page.pageNumber === pageNumber ? { ...page, textHead, isDoubtful } : page,
   );
   const files = state.files.map((file) => {
     if (file.path !== path || file.textPages) return file;
-    const proposedTitle = (pageNumber === 1 && suggestTitle(textHead.join("\n"))) || file.proposedTitle;
+    const proposedTitle =
+      (pageNumber === 1 && !isDoubtful && suggestTitle(textHead.join("\n"))) || file.proposedTitle;
     const title = file.isTitleTyped ? file.title : proposedTitle;
-    return { ...file, title, proposedTitle, textPages: [textHead] };
+    return { ...file, title, proposedTitle, textPages: [textHead], isDoubtful };
   });
   return proposeTitle({ ...state, pages, files: tellApart(files) });
 }

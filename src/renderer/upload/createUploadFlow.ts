@@ -59,7 +59,8 @@ export function createUploadFlow(group: string | null) {
     if (!found) return;
     const paths = new Set(found.pages.map(({ path }) => path));
     const title =
-      found.files.find(({ path, textPages }) => textPages && paths.has(path))?.proposedTitle ?? "";
+      found.files.find(({ path, textPages, isDoubtful }) => textPages && !isDoubtful && paths.has(path))
+        ?.proposedTitle ?? "";
     set({ ...found, title, step: found.pages.some(isUnreadScan) ? "method" : "names" });
   }
 

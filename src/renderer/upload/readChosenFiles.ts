@@ -28,10 +28,17 @@ async function readFile(path: string): Promise<PageList & { file: NamedFile }> {
     callDomain("docs.suggestNames", { files }).catch(failed("suggestNames")),
     callDomain("docs.previewMerge", { files }).catch(failed("previewMerge")),
   ]);
-  const { name = fileNameOf(path), title = "", textPages } = suggestion ?? {};
+  const { name = fileNameOf(path), title = "", textPages, isDoubtful } = suggestion ?? {};
   return {
     ...layOut(items.length > 0 ? items : [unreadable(path)]),
-    file: { path, name, title, proposedTitle: title, error: null, ...(textPages?.length && { textPages }) },
+    file: {
+      path,
+      name,
+      title,
+      proposedTitle: title,
+      error: null,
+      ...(textPages?.length && { textPages, isDoubtful }),
+    },
   };
 }
 

@@ -23,7 +23,7 @@ export function tellApart(files: NamedFile[]): NamedFile[] {
   });
 }
 
-const linesOf = ({ textPages = [] }: NamedFile) => textPages.flat();
+const linesOf = ({ textPages = [], isDoubtful }: NamedFile) => (isDoubtful ? [] : textPages.flat());
 
 /** Signs and capitals don't make another line, and are what recognition gets wrong first. */
 const wordsOf = (text: string) => ` ${text} `.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, " ");

@@ -12,6 +12,8 @@ export type NamedFile = {
   error: string | null;
   /** The lines of its first pages, when there are any. */
   textPages?: string[][];
+  /** They may be gibberish, so that no title is made of them. */
+  isDoubtful?: boolean;
   /** The user has written the title, so nothing else may. */
   isTitleTyped?: boolean;
 };

@@ -1,9 +1,12 @@
 import { copyFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import sharp from "sharp";
 import { expect, test, vi } from "vitest";
+import { drawPage } from "../../../../testing/drawPage.ts";
 import { makePdf } from "../../../../testing/makePdf.ts";
 import { temporaryFolder } from "../../../../testing/temporaryFolder.ts";
+import { resourcesBase } from "../../../platform/resourcesBase.ts";
 import { DesktopOcrService } from "../ocr/DesktopOcrService.ts";
 import { TextLayers } from "../textLayer/TextLayers.ts";
 import { FileTitles } from "./FileTitles.ts";
@@ -51,6 +54,26 @@ test.each([
   const path = join(temporaryFolder(), "file");
   writeFileSync(path, bytes);
   expect(await fileTitles.suggestOneFile({ path, name })).toMatchObject({ path, name, title });
+});
+
+test("a photo that lies on its side or head keeps the name of its file, and can be read all the same", async () => {
+  const folder = temporaryFolder();
+  const desktopOcr = new DesktopOcrService({ modelsFolder: join(resourcesBase(), "models", "ppocr") });
+  const photoTitles = new FileTitles({ textLayers: new TextLayers(), desktopOcr });
+  // Many of these signs look like others on their heads.
+  const page = drawPage(["СЧЁТ НА ОПЛАТУ № 71", "ООО «НОСОХОН»", "ИТОГО 8 906,00"]);
+  const upright = await page.png().toBuffer();
+  const proposeTurned = async (degrees: number) => {
+    const path = join(folder, `Акт_${degrees}.png`);
+    await sharp(upright).rotate(degrees).toFile(path);
+    return photoTitles.suggestOneFile({ path });
+  };
+  expect((await proposeTurned(0)).title).toContain("СЧЁТ НА ОПЛАТУ № 71");
+  expect((await proposeTurned(90)).title).toBe("Акт 90");
+  expect((await proposeTurned(270)).title).toBe("Акт 270");
+  const onItsHead = await proposeTurned(180);
+  expect(onItsHead.title).toBe("Акт 180");
+  expect(onItsHead.textPages).toHaveLength(1);
 });
 
 test("a table is called by its first row, and its first lines are told", async () => {

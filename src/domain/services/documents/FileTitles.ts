@@ -4,7 +4,7 @@ import { decodeText } from "../../utils/decodeText.ts";
 import { cleanTitleText, suggestDocumentTitle } from "../../utils/docTitleHeuristic.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { isJunkFileName, withoutExtension } from "../../utils/junkName.ts";
-import { suggestTitle, suggestTitleFromLines } from "../../utils/scanTitleHeuristic.ts";
+import { isDoubtful, suggestTitle, suggestTitleFromLines } from "../../utils/scanTitleHeuristic.ts";
 import type { DesktopOcrService } from "../ocr/DesktopOcrService.ts";
 import { MAX_PDF_BYTES, type TextLayers } from "../textLayer/TextLayers.ts";
 import { type PickedFile, pickedExtension, pickedName } from "./pickedFile.ts";
@@ -17,10 +17,12 @@ export type SuggestedFileTitle = {
   title: string;
   /** The lines of the first pages, when there are any. */
   textPages?: string[][];
+  /** They may be gibberish, so that no title is made of them. */
+  isDoubtful?: boolean;
 };
 
 /** A title that is null leaves the file its name. */
-type Proposal = { title: string | null; textPages: string[][] | null };
+type Proposal = { title: string | null; textPages: string[][] | null; isDoubtful?: boolean };
 
 type Needs = { textLayers: TextLayers; desktopOcr: DesktopOcrService };
 
@@ -46,13 +48,13 @@ export class FileTitles {
   async suggestOneFile(file: PickedFile): Promise<SuggestedFileTitle> {
     const name = pickedName(file);
     const displayName = suggestDisplayName(name);
-    const { title, textPages } = await this.#propose(file.path, name);
+    const { title, textPages, isDoubtful } = await this.#propose(file.path, name);
     const isNameAll = !textPages && (title ?? displayName) === displayName;
     return {
       path: file.path,
       name,
       title: isNameAll && isJunkFileName(name) ? "" : (title ?? displayName),
-      ...(textPages && { textPages }),
+      ...(textPages && { textPages, isDoubtful }),
     };
   }
 
@@ -71,10 +73,9 @@ export class FileTitles {
     const { text, lines } = await this.#needs.desktopOcr.recognizePageCached(path);
     if (!text) return NOTHING;
     const head = recognisedHead(lines);
-    return {
-      title: suggestTitleFromLines(lines) || suggestTitle(text),
-      textPages: head.length > 0 ? [head] : null,
-    };
+    const textPages = head.length > 0 ? [head] : null;
+    if (isDoubtful(lines)) return { title: null, textPages, isDoubtful: true };
+    return { title: suggestTitleFromLines(lines) || suggestTitle(text), textPages };
   }
 
   async #readText(path: string, name: string): Promise<Proposal> {

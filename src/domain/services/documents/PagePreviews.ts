@@ -32,7 +32,11 @@ export type ImagePageItem = Page & {
   /** In pixels of the upright picture. */
   ocrLines?: OcrLine[];
 };
-export type PdfPageItem = Page & { kind: "pdf" };
+export type PdfPageItem = Page & {
+  kind: "pdf";
+  /** Its text was recognised and may be gibberish. Only the window sets it. */
+  isDoubtful?: boolean;
+};
 export type ErrorPageItem = Pick<Page, "fileId" | "name"> & { path?: string; kind: "error"; error: string };
 
 /** A page of the document that is being put together, or a file that gives none. */

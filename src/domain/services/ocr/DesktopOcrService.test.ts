@@ -39,14 +39,6 @@ test("reads a scan that is tinted, blurred, askew and lies on its side", async (
   expect(wrongCharacters / page.text.length).toBeLessThan(0.02);
 });
 
-test.each([90, 180, 270])("finds no words on a page that is turned by %i°", async (extraDeg) => {
-  const path = join(temporaryFolder(), "page.png");
-  // Many of these signs look like others on their heads.
-  await drawPage(["СЧЁТ НА ОПЛАТУ № 71", "ООО «НОСОХОН»", "ИТОГО 8 906,00"]).png().toFile(path);
-  expect((await ocr.recognizePage(path)).text).toContain("СЧЁТ НА ОПЛАТУ № 71");
-  expect(await ocr.recognizePage(path, { extraDeg })).toMatchObject({ text: "", lines: [] });
-});
-
 test("keeps the eight pages asked for last; a page without text is no failure", async () => {
   const blank = await sharp({ create: { width: 320, height: 32, channels: 3, background: "white" } })
     .png()

@@ -25,18 +25,10 @@ type OcrEngine = {
 };
 
 const CACHE_LIMIT = 8;
-/**
- * How sure the models are of a letter, on average over a page. Poor print reaches 0.85 with one letter in ten wrong. A page on
- * its side or head stays below 0.84, a photograph below 0.6: what they give are no words.
- */
-const LEAST_SURENESS = 0.85;
 /** Far more than the largest page takes on a slow machine. */
 const PAGE_LIMIT_MS = 120_000;
 
-/**
- * Reads the printed text of page images on this machine. A page that can't be read with some certainty counts as one without
- * text. A failure is an empty result with `failed` set.
- */
+/** Reads the printed text of page images on this machine. A failure is an empty result with `failed` set. */
 export class DesktopOcrService {
   readonly #modelsFolder: string;
   readonly #reader: BackgroundCalls<RecognitionProcess>;
@@ -84,7 +76,7 @@ export class DesktopOcrService {
     try {
       const engine = await this.ensureReady();
       const { lines, sharpnessZones } = await engine.recognize(path, extraDeg);
-      const corrected = isSurelyRead(lines) ? await correctLines(lines, lookup ?? engine.lookup) : [];
+      const corrected = await correctLines(lines, lookup ?? engine.lookup);
       const text = corrected.map((line) => line.text).join("\n");
       return { text, lines: corrected, sharpness: sharpnessZones[0] ?? null, sharpnessZones };
     } catch {
@@ -111,9 +103,4 @@ export class DesktopOcrService {
       lookup: hasDictionary ? (words) => this.#reader.call(PAGE_LIMIT_MS, "knownWords", folder, words) : null,
     };
   }
-}
-
-function isSurelyRead(lines: OcrLine[]) {
-  const marginOf = ({ text, conf }: OcrLine) => text.length * ((conf ?? 0) - LEAST_SURENESS);
-  return lines.reduce((margin, line) => margin + marginOf(line), 0) >= 0;
 }
