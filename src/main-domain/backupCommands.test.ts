@@ -716,7 +716,10 @@ test("data of the user before come back only together with her sign-in", async (
   const onlyGroup = domain.backupsRestore({ uri, only: ["my_group_1"] });
   await expect(onlyGroup).rejects.toThrow("данные другого пользователя");
 
+  const { keepGroupWork, withWindowGroup } = await import("../domain/services/groups/WindowGroupContext.ts");
+  const inHisWork = withWindowGroup("my_group_1", keepGroupWork);
   await domain.backupsRestore({ uri });
+  await expect(inHisWork(() => domain.tags.create({ name: "of Boris" }))).rejects.toThrow("Missing");
   expect(await tagNames(domain, "my_group_1")).toEqual(["of the group"]);
   expect(await domain.groupCredentials.get("my_group_1")).toMatchObject({ email: "anna@example.org" });
   expect(await domain.preferences.load()).toMatchObject({ replacedUsersOf: ["my_group_1"] });

@@ -88,7 +88,7 @@ test("what can't be sent is lost only once the user has agreed", async () => {
 
 test("what still runs for the user before neither comes to the next one nor goes on in his name", async () => {
   const { dispatch, service, write, senders, settled, group, ...commands } = await startAsAnna();
-  const { withWindowGroup, dialogs, dialogSync, tagSync, events } = commands;
+  const { withWindowGroup, dialogs, dialogSync, tagSync, documentLists, events } = commands;
   for (const dialog of group.dialogs) dialog.access_level = "invitation_only";
   await dispatch("sync.now");
   const [dialog] = await withWindowGroup("sales", () => dialogs.getAll());
@@ -103,10 +103,15 @@ test("what still runs for the user before neither comes to the next one nor goes
   service.switches.push(
     { match: "GET /g/sales/api/v1/dialogs?", times: 1, delayMs: 3000 },
     { match: "POST /g/sales/api/tags", times: 1, delayMs: 3000, status: 401 },
+    { match: "GET /g/sales/api/documents", times: 1, delayMs: 6000 },
   );
-  const running = withWindowGroup("sales", () => [dialogSync.pull(), tagSync.push()]);
+  const readDocuments = () => withWindowGroup("sales", () => documentLists.refresh({}));
+  const running = withWindowGroup("sales", () => [dialogSync.pull(), tagSync.push(), readDocuments()]);
   await expect.poll(() => senders()).toHaveLength(1);
+  // It waits for the first one, and the next user for neither.
+  running.push(readDocuments());
   await dispatch("connectGroup", { ...dmitry, forgetsUnsent: true });
+  await readDocuments();
   await settled();
   events.length = 0;
   await Promise.allSettled(running);

@@ -5,6 +5,7 @@ import { isSameUser } from "../../utils/isSameUser.ts";
 import { isValidSavrionBaseUrl } from "../../utils/serverAddress.ts";
 import { shareDatabase } from "../../utils/shareDatabase.ts";
 import type { GroupConnection, GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import { endGroupWork } from "../groups/WindowGroupContext.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import { pushRegistration } from "../preferences/pushPreferences.ts";
 import { storedText } from "../preferences/storedText.ts";
@@ -164,6 +165,7 @@ export class CredentialsCompanion {
         replacedUsersOf: [...replacedUsersOf, ...others],
       }));
       await this.#groupCredentials.replaceAll(content);
+      others.forEach(endGroupWork);
     } else {
       const present = await this.#preferences.load();
       const { updateHostOverride } = present;

@@ -10,7 +10,7 @@ import { isUnwritable } from "../../utils/isUnwritable.ts";
 import { shouldDeferMassDeletion } from "../../utils/shouldDeferMassDeletion.ts";
 import type { DocumentPage, DocumentQuery, ServiceDocument } from "../client/documents.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
-import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
+import { type GroupWork, requireGroupWork } from "../groups/WindowGroupContext.ts";
 import type { DocTombstones } from "../sync/DocTombstones.ts";
 import type { DocumentSync } from "../sync/DocumentSync.ts";
 import { sharedWhileWaiting } from "../sync/groupRuns.ts";
@@ -62,7 +62,7 @@ const MAX_QUERIES = 50;
 /** The lists of documents as the servers give them, and what they tell besides the rows. */
 export class DocumentLists {
   readonly #needs: Needs;
-  readonly #toldByGroup = new Map<string, Told>();
+  readonly #toldByGroup = new WeakMap<GroupWork, Told>();
 
   constructor(needs: Needs) {
     this.#needs = needs;
@@ -211,7 +211,7 @@ export class DocumentLists {
   }
 
   #told() {
-    const group = requireWindowGroup();
+    const group = requireGroupWork();
     const told = this.#toldByGroup.get(group) ?? {
       processing: NOTHING_TOLD,
       filters: new Map(),
