@@ -1,4 +1,6 @@
+import { readFileSync, writeFileSync } from "node:fs";
 import { hostname } from "node:os";
+import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { createSingleInstanceLock } from "./singleInstance.ts";
@@ -27,4 +29,20 @@ test.each([
   const onSecondStart = vi.fn();
   holder.listen(onSecondStart);
   expect(onSecondStart).toHaveBeenCalledTimes(isOther ? 0 : 1);
+});
+
+test.each([
+  { change: { computer: "renamed" }, other: null },
+  { change: { system: "of office-12", computer: "office-12" }, other: "office-12" },
+])("a start while the application runs on a computer with $change", ({ change, other }) => {
+  const folder = temporaryFolder();
+  const holder = createSingleInstanceLock(folder);
+  onTestFinished(() => holder.release());
+  holder.request();
+  const noted = join(folder, "instance/session");
+  writeFileSync(noted, JSON.stringify({ ...JSON.parse(readFileSync(noted, "utf8")), ...change }));
+
+  const refused = createSingleInstanceLock(folder);
+  expect(refused.request()).toBe(false);
+  expect(refused.otherHolder()).toBe(other);
 });
