@@ -39,7 +39,10 @@ export function readDate(
 export const writtenDate = (value: string) =>
   value.replace(/^(\d+)-(\d\d)-(\d\d)/, "$3.$2.$1").replace("T", " ");
 
-/** In small letters, with single blanks, and "2027-01-05T10:00", "050120271000" as "05.01.2027 10:00". */
+/**
+ * In small letters, with single blanks, without the full stop of a sentence, and "2027-01-05T10:00", "050120271000" as
+ * "05.01.2027 10:00".
+ */
 function plainText(text: string) {
   return text
     .toLowerCase()
@@ -47,9 +50,9 @@ function plainText(text: string) {
     .replace(/[,«»"]|(?<![а-я])(?:года?|г|в)(?![а-я])\.?/g, " ")
     .trim()
     .replace(/^(\d{4})-(\d\d)-(\d\d)t?/, "$3.$2.$1 ")
-    .replace(/^(\d\d)(\d\d)(20\d\d|\d\d)(?=\s*(?:\d{4})?$)/, "$1.$2.$3 ")
+    .replace(/^(\d\d)(\d\d)(20\d\d|\d\d)(?=\s|(?:\d{4})?$)/, "$1.$2.$3 ")
     .replace(/(?<=^\d+\.\d+\.\d+\s+\d\d)(?=\d\d$)/, ":")
-    .replace(/(?<=:\d\d):00$/, "")
+    .replace(/(?:(?<=:\d\d):00)?\.?$/, "")
     .replace(/\s+/g, " ")
     .trim();
 }
@@ -59,7 +62,7 @@ function findDay({ day, month = "", year }: Record<string, string>, storedDay: s
   const monthIndex = /\d/.test(month)
     ? Number(month) - 1
     : MONTHS.findIndex((name) => month.startsWith(name));
-  const today = isoDay(now.getFullYear(), now.getMonth(), now.getDate());
+  const today = dayOf(now);
   const firstYear = Math.max(now.getFullYear(), Number(storedDay.slice(0, 4)));
   // A 29 February may be eight years away.
   const years = year
@@ -68,6 +71,9 @@ function findDay({ day, month = "", year }: Record<string, string>, storedDay: s
   const days = years.map((possible) => isoDay(possible, monthIndex, Number(day)));
   return days.find((found) => found && (year || found >= today));
 }
+
+/** The day on this computer's calendar, 2027-01-05. */
+export const dayOf = (moment: Date) => isoDay(moment.getFullYear(), moment.getMonth(), moment.getDate());
 
 /** Empty for a day that the month doesn't have. */
 function isoDay(year: number, monthIndex: number, day: number) {

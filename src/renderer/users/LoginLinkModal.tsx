@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { LoginLinkKind, UserResponse } from "../../domain/services/client/users.ts";
+import { dayOf } from "../../domain/utils/readDate.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Chip, ChipChoice } from "../kit/controls/Chip.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
@@ -81,12 +82,7 @@ export function LoginLinkModal({ user, onClose }: Props) {
         ))}
       </ChipChoice>
       {chosenKind === "up_to" && (
-        <DateField
-          label="Действует до"
-          min={new Date().toISOString().slice(0, 10)}
-          value={lastDay}
-          onChange={setLastDay}
-        />
+        <DateField label="Действует до" min={dayOf(new Date())} value={lastDay} onChange={setLastDay} />
       )}
       {isBusy && !link && <p className="link-to-come note">Создаём ссылку…</p>}
       {link?.url && (
