@@ -82,7 +82,7 @@ export function createDocumentRepository(openDb: OpenDb) {
     return selectByIds<ListedDocument>(await openDb(), table, ids);
   }
 
-  /** In titles, descriptions and file names; the newest first. */
+  /** In titles, descriptions and file names; the newest first, but with a limit those that fit best. */
   async function searchIds(query: string, { limit = Number.POSITIVE_INFINITY } = {}) {
     const db = await openDb();
     // An index has all of this; the rows themselves lie behind the texts of the documents.

@@ -34,7 +34,8 @@ test.each([
   expect(localSearch(rows, query, ["title", "text"], 2).map(({ id }) => id)).toEqual(found);
 });
 
-test("where not all rows fit, those with the words side by side do", () => {
+test("a few begin with those that have the words side by side, a whole list keeps its order", () => {
   const invoices = ["Счёт № 3 от 12.01", "Счёт № 4 от 12.01", "Счёт № 12"].map((title) => ({ title }));
-  expect(localSearch(invoices, "счет 12", ["title"], 2)).toEqual([invoices[0], invoices[2]]);
+  expect(localSearch(invoices, "счет 12", ["title"], 2)).toEqual([invoices[2], invoices[0]]);
+  expect(localSearch(invoices, "счет 12", ["title"])).toEqual(invoices);
 });

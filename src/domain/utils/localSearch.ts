@@ -3,7 +3,8 @@ import { asTyped } from "./asTyped.ts";
 /**
  * The rows in whose fields the text stands, in any letter case: the database folds only Latin letters. Few people type the
  * dots of «ё», or the signs between two words. Several words may also begin words of the first field, the title, in any
- * order; such rows give way to the others where there is a limit. An empty text finds nothing.
+ * order: «счёт 12» finds all invoices of December, too. So a list with a limit begins with the other rows; a whole one keeps
+ * its order. An empty text finds nothing.
  */
 export function localSearch<Row>(
   rows: readonly Row[],
@@ -27,7 +28,9 @@ export function localSearch<Row>(
     if (texts.some((text) => together.test(text))) found.push(row);
     else if (words.length > 1 && beginnings.every((beginning) => beginning.test(title))) foundApart.push(row);
   }
-  const chosen = new Set([...found, ...foundApart].slice(0, limit));
+  const all = [...found, ...foundApart];
+  if (Number.isFinite(limit)) return all.slice(0, limit);
+  const chosen = new Set(all);
   return rows.filter((row) => chosen.has(row));
 }
 
