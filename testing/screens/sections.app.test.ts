@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { addArticle } from "../service/articles.ts";
 import { addTag } from "../service/tags.ts";
 import { findAccessFaults } from "../startPages.ts";
 import { startSignedIn } from "../startSignedIn.ts";
@@ -214,4 +215,27 @@ test("the feed opens with what it showed last, and shows the filter that was cho
   await page.reload();
   await button("Что нового").click();
   await expect.poll(requests).toBe(4);
+});
+
+test("whoever has read on in the feed stays there when something new comes", async () => {
+  for (let number = 60; number > 0; number--) addArticle(running.group, { title: `Заметка ${number}` });
+  await button("Что нового").click();
+  await button("Обновить ленту").click();
+  const item = (title: string) => page.getByRole("listitem").filter({ has: button(`Статья: ${title}`) });
+  await item("Заметка 1").hover();
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 300);
+      return item("Заметка 50").count();
+    })
+    .toBe(1);
+  const place = Number(await item("Заметка 50").getAttribute("aria-posinset"));
+
+  addArticle(running.group, { title: "Свежая" });
+  await page.evaluate(() => {
+    const later = Date.now() + 6 * 60_000;
+    Date.now = () => later;
+    window.dispatchEvent(new Event("focus"));
+  });
+  await expect.poll(() => item("Заметка 50").getAttribute("aria-posinset")).toBe(String(place + 1));
 });

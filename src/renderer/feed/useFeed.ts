@@ -29,10 +29,12 @@ export function useFeed(group: string | null | undefined, search: string) {
       setFeed((old) => {
         if (old && page > 1) return { ...loaded, items: joined(old.items, items), savedAt: old.savedAt };
         if (!old || !keepsPlace || pages === 1) return loaded;
-        const shown = old.items.map(feedItemKey);
-        const hasNews = items.some((item, index) => feedItemKey(item) !== shown[index]);
-        // Whoever has read on goes on there.
-        return hasNews ? loaded : { ...loaded, items: joined(items, old.items), page: old.page };
+        const last = items.at(-1);
+        const end = old.items.findIndex((item) => last && feedItemKey(item) === feedItemKey(last));
+        // Whoever has read on goes on there, behind what is new.
+        return end < 0
+          ? loaded
+          : { ...loaded, items: joined(items, old.items.slice(end + 1)), page: old.page };
       });
       if (page === 1 && !search) writeFirstPage(group, type, loaded);
     } catch (error) {
