@@ -329,9 +329,11 @@ test("a long dialog shows its beginning at once, the rest as somebody scrolls th
     return inSight();
   };
   await expect.poll(scrollOn, { timeout: 20_000 }).toContain("Что нового за день 40?");
+  await field().fill("А завтра");
+  await field().press("Home");
   await button("Вниз").click();
   await expect.poll(inSight).toContain("Что нового за день 200?");
-  await page.keyboard.type("А завтра?");
+  await page.keyboard.type("?");
   expect(await field().inputValue()).toBe("А завтра?");
   await page.keyboard.press("PageUp");
   await expect.poll(inSight).not.toContain("Что нового за день 200?");
@@ -351,13 +353,15 @@ test("Ctrl+F finds all that a dialog says, over a form only what that says, and 
     return page.evaluate(`window.find(${JSON.stringify(words)}, false, false, true)`);
   };
   await field().click();
-  expect(await finds("за день 3?")).toBe(true);
+  await expect.poll(() => finds("за день 3?")).toBe(true);
 
   await button("Поделиться диалогом").click();
   await page.getByRole("dialog").waitFor();
   expect(await finds("за день 3?")).toBe(false);
   expect(await finds("Кто имеет доступ")).toBe(true);
   await button("Закрыть").click();
+  await ask("А завтра?");
+  await expect.poll(async () => (await messages()).length).toBeLessThan(100);
 
   await button(new RegExp(`^${dialog.title}`)).press("ArrowDown");
   await page.keyboard.press("Control+KeyF");

@@ -1,4 +1,5 @@
 import { memo, type RefObject, useSyncExternalStore } from "react";
+import { goToEnd } from "../kit/Composer.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { ChatMessageBubble, type MessageActions } from "./ChatMessageBubble.tsx";
 import type { ShownMessage } from "./dialogState.ts";
@@ -62,6 +63,7 @@ export const MessageList = memo((props: Props) => {
             onClick={() => {
               place.scrollToEnd();
               // The button goes, and the focus with it.
+              goToEnd(field.current);
               field.current?.focus();
             }}
           />

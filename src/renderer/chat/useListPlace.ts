@@ -74,9 +74,13 @@ export function useListPlace(
   }
 
   const follow = useEffectEvent(scrollToEnd);
+  const drawOnlyEnd = useEffectEvent(() => setFrom(endFrom));
   // Whatever is asked or answered now is what one wants to see.
   useLayoutEffect(() => {
-    if (isStreaming) follow();
+    if (!isStreaming) return;
+    // After a search all messages are drawn, and thousands would hold up each word of the answer.
+    drawOnlyEnd();
+    follow();
   }, [isStreaming]);
   useLayoutEffect(() => {
     if (place.current.isFollowing && place.current.toEnd > 0) follow();

@@ -112,7 +112,8 @@ export function Composer({
   );
 }
 
-function goToEnd(field: HTMLTextAreaElement | null) {
+/** Puts the cursor behind the text, where one goes on writing. */
+export function goToEnd(field: HTMLTextAreaElement | null) {
   field?.setSelectionRange(field.value.length, field.value.length);
 }
 

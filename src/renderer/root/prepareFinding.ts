@@ -17,7 +17,8 @@ export function prepareFinding(event: KeyboardEvent) {
     ownSearch.select();
     return;
   }
-  if (place) drawAllIn(place);
+  // Not before the key has opened the search: of a long dialog the first letters would still get into the question.
+  if (place) setTimeout(() => drawAllIn(place));
   if (modal) holdBack(modal);
 }
 
