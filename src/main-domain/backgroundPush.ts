@@ -1,5 +1,5 @@
 import type { ListEvent } from "../domain/utils/bridgeEvents.ts";
-import { NetworkError } from "../domain/utils/serviceErrors.ts";
+import { isUnreached } from "../domain/utils/serviceErrors.ts";
 import { emitChatEvent, syncSoon } from "./sinks.ts";
 
 /**
@@ -13,5 +13,5 @@ export async function backgroundPush(kind: ListEvent, push: () => Promise<unknow
 
 /** For a change that stays here: once there is a connection, it shouldn't wait for the interval of the sync. */
 export function noteUnsent(error: unknown) {
-  if (error instanceof NetworkError) syncSoon();
+  if (isUnreached(error)) syncSoon();
 }

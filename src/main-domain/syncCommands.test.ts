@@ -47,6 +47,9 @@ test("one failure doesn't hold up the others", async () => {
     ran: expect.any(Array),
     error: expect.stringContaining("Network error"),
   });
+  const signInPage = { status: 200, body: "<!DOCTYPE html><title>Wi-Fi</title>" };
+  service.switches.splice(0, Infinity, signInPage);
+  expect(await dispatch("sync.now")).toMatchObject({ result: { isLost: true } });
   await service.goAway();
   expect(await dispatch("sync.now")).toMatchObject({ result: { isLost: true }, lastSyncStatus: "error" });
 });

@@ -34,6 +34,9 @@ export function isTimeout(error: unknown) {
   return error instanceof NetworkError && error.message.startsWith("Request timed out");
 }
 
+/** Whether nobody has answered, or only what stands before the server: a gateway, or the sign-in page of a network. */
+export const isUnreached = (error: unknown) => error instanceof NetworkError || statusOf(error) === 502;
+
 /** The server failed. */
 export class ServerError extends ServiceError {
   override readonly name = "ServerError";

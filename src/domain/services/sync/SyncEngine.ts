@@ -1,6 +1,6 @@
 import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { AuthError, NetworkError } from "../../utils/serviceErrors.ts";
+import { AuthError, isUnreached } from "../../utils/serviceErrors.ts";
 import { diagFileLog } from "../diagFileLog.ts";
 import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { SavrionCredentials } from "../groups/SavrionCredentials.ts";
@@ -139,7 +139,7 @@ export class SyncEngine {
     function takeNote(run: string, area: string, { error }: Failure) {
       console.warn(`[SyncEngine] ${run} failed:`, errorMessage(error));
       if (error instanceof AuthError) throw error;
-      isLost &&= error instanceof NetworkError;
+      isLost &&= isUnreached(error);
       failures.push(`${area}: ${errorMessage(error)}`);
     }
   }
