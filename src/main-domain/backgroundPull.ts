@@ -1,8 +1,13 @@
 import type { ListEvent } from "../domain/utils/bridgeEvents.ts";
-import { failureText, NO_CONNECTION } from "../domain/utils/humanizeError.ts";
+import { failureText } from "../domain/utils/humanizeError.ts";
 import { isServiceError, isSignInRefused } from "../domain/utils/serviceErrors.ts";
 import { backgroundPush } from "./backgroundPush.ts";
-import { endOfflineCooldown, isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import {
+  endOfflineCooldown,
+  isOfflineCooldown,
+  noteOfflineFailure,
+  offlineFailure,
+} from "./offlineCooldown.ts";
 import { emitChatEvent } from "./sinks.ts";
 
 type Options = {
@@ -25,7 +30,7 @@ export async function backgroundPull(
 ) {
   if (isOfflineCooldown() && !byUser) {
     onLeftOut?.();
-    return emitChatEvent(kind, { offline: true, failure: NO_CONNECTION });
+    return emitChatEvent(kind, { offline: true, failure: offlineFailure() });
   }
   try {
     const { changed } = await pull();

@@ -3,8 +3,8 @@ import type { ActiveJob } from "../domain/services/chat/ActiveJobStore.ts";
 import type { ServiceDialog, ServiceMessage } from "../domain/services/client/dialogs.ts";
 import type { DialogRow, MessageRow, OpenedDialog } from "../domain/utils/chat.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { failureText, NO_CONNECTION } from "../domain/utils/humanizeError.ts";
-import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import { failureText } from "../domain/utils/humanizeError.ts";
+import { isOfflineCooldown, noteOfflineFailure, offlineFailure } from "./offlineCooldown.ts";
 import {
   activeJobs,
   chatFlow,
@@ -34,7 +34,7 @@ export async function chatGetMessages({ dialogId, userAction }: DialogRequest): 
   let isAnswerDue = false;
   let failure: string | undefined;
   if (known?.server_id && !userAction && isOfflineCooldown()) {
-    failure = NO_CONNECTION;
+    failure = offlineFailure();
   } else if (known?.server_id) {
     try {
       isAnswerDue = await pullDialog(known, known.server_id);

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { AuthError, NetworkError, ServerError } from "../domain/utils/serviceErrors.ts";
-import { isOfflineCooldown, noteOfflineFailure } from "./offlineCooldown.ts";
+import { isOfflineCooldown, noteOfflineFailure, offlineFailure } from "./offlineCooldown.ts";
 
 test("only a server that did not answer is left alone for a minute", () => {
   vi.useFakeTimers();
@@ -13,7 +13,9 @@ test("only a server that did not answer is left alone for a minute", () => {
 
   expect(noteOfflineFailure(new NetworkError("gone"))).toBe(true);
   vi.advanceTimersByTime(50_000);
-  expect(noteOfflineFailure(new NetworkError("gone"))).toBe(true);
+  const refused = "Network error: certificate refused (CERT_HAS_EXPIRED)";
+  expect(noteOfflineFailure(new NetworkError(refused))).toBe(true);
+  expect(offlineFailure()).toContain("страницу входа в Wi-Fi");
   vi.advanceTimersByTime(59_999);
   expect(isOfflineCooldown()).toBe(true);
   vi.advanceTimersByTime(1);

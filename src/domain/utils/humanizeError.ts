@@ -1,7 +1,7 @@
 import { isDiskFull } from "./isDiskFull.ts";
 import { isUnwritable } from "./isUnwritable.ts";
 
-export const NO_CONNECTION = "Нет соединения с сервером — проверьте интернет и попробуйте ещё раз";
+const NO_CONNECTION = "Нет соединения с сервером — проверьте интернет и попробуйте ещё раз";
 /** As a rule another computer has answered, and most often that of a wifi which wants a sign-in first. */
 const CERTIFICATE_REFUSED =
   "Нет доступа к серверу — откройте в браузере страницу входа в Wi-Fi; если сеть не просит войти, проверьте дату и время на компьютере или обратитесь к администратору сети";
