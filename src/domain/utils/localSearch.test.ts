@@ -10,6 +10,7 @@ const rows = [
   { id: 6, title: "Строи\u0306ка,\n\tочередь\u00a02", text: null },
   { id: 8, title: "Счёт на оплату № 82, ООО «Вега-Канц»", text: null },
   { id: 9, title: "Счёт № 1204", text: "82 ручки" },
+  { id: 10, title: "Акт № 5 от 03.12.2026", text: null },
 ];
 
 test.each([
@@ -28,6 +29,10 @@ test.each([
   { query: "вега канц", found: [8] },
   { query: 'счет 82 ООО "Вега"', found: [8] },
   { query: "плату счет", found: [] },
+  { query: "акт 12", found: [] },
+  { query: "акт 20", found: [] },
+  { query: "акт 2026", found: [10] },
+  { query: "12.2026 акт", found: [10] },
   { query: " \u00a0 ", found: [] },
   { query: undefined, found: [] },
 ])("$query finds $found, in the order of the rows and no more than asked", ({ query, found }) => {

@@ -3,8 +3,7 @@ import { asTyped } from "./asTyped.ts";
 /**
  * The rows in whose fields the text stands, in any letter case: the database folds only Latin letters. Few people type the
  * dots of «ё», or the signs between two words. Several words may also begin words of the first field, the title, in any
- * order: «счёт 12» finds all invoices of December, too. So a list with a limit begins with the other rows; a whole one keeps
- * its order. An empty text finds nothing.
+ * order. A list with a limit begins with the other rows, a whole one keeps its order. An empty text finds nothing.
  */
 export function localSearch<Row>(
   rows: readonly Row[],
@@ -16,8 +15,8 @@ export function localSearch<Row>(
   if (!typed) return [];
   const parts = typed.split(/(?<=[\p{L}\p{N}])[^\p{L}\p{N}]+(?=[\p{L}\p{N}])/u);
   const together = inAnyCase(parts.map(patternOf).join("[^\\p{L}\\p{N}]+"));
-  const words = typed.match(/[\p{L}\p{N}]+/gu) ?? [];
-  const beginnings = words.map((word) => inAnyCase(`(?<![\\p{L}\\p{N}])${RegExp.escape(word)}`));
+  const words = typed.match(/\d+(?:\.\d+)+|[\p{L}\p{N}]+/gu) ?? [];
+  const beginnings = words.map(beginningWith);
 
   const found: Row[] = [];
   const foundApart: Row[] = [];
@@ -37,6 +36,12 @@ export function localSearch<Row>(
 /** Of a part that has signs only before and after its word: «№1204» is «№ 1204». */
 const patternOf = (part: string) =>
   (part.match(/[\p{L}\p{N}]+|[^\p{L}\p{N}\s]+/gu) ?? []).map(RegExp.escape).join("\\s*");
+
+/** Of a date only the day and the whole year are words, or «счёт 12» would find each invoice of December. */
+function beginningWith(word: string) {
+  const before = /^\d{1,3}$/.test(word) ? "[\\p{L}\\p{N}]|\\d\\." : "[\\p{L}\\p{N}]";
+  return inAnyCase(`(?<!${before})${RegExp.escape(word)}`);
+}
 
 /** To fold each text of a long list takes many times as long. */
 const inAnyCase = (pattern: string) => new RegExp(pattern.replace(/[её]/gi, "[её]"), "iu");
