@@ -79,15 +79,10 @@ async function listedIds(query: ListQuery, serverFilter: ServerFilter, tagId: nu
   return inOrder.filter((id) => isFound.has(id) && isTagged.has(id));
 }
 
-async function idsInServerOrder(
-  { search, status, sortBy }: ListQuery,
-  { ids, total }: ServerFilter,
-  found: number[],
-) {
+async function idsInServerOrder({ status, sortBy }: ListQuery, { ids }: ServerFilter, found: number[]) {
   const listed = await documents.getIdsByServerIds(ids ?? []);
+  if (!ids || status) return listed;
   // The server may look for the words in another way, and is asked for the beginning of a long list only.
-  const hasOthers = search || (ids && ids.length < (total ?? 0));
-  if (!ids || !hasOthers || status) return listed;
   const others = sortBy === "title" ? await documents.getIdsByTitle() : found;
   return [...new Set([...listed, ...others])];
 }

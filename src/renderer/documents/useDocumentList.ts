@@ -71,7 +71,8 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
   usePushedRefresh(group, server.refresh);
 
   const isCurrent = data?.query === readDocuments;
-  const isAll = !search && !isByServer && tagId === null;
+  const isServerAwaited = isByServer && isCurrent && answer?.serverFilter.ids === null;
+  const isAll = !search && !status && tagId === null && !isServerAwaited;
   const [total, setTotal] = useState<number>();
   if (isAll && isCurrent && data.rows.length !== total) setTotal(data.rows.length);
 
@@ -88,7 +89,7 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
     /** No document is stored here, whatever is searched for. */
     isEmpty: isAll && isCurrent && data.rows.length === 0,
     /** Only the server knows which documents have a status, and their order; it has not told yet. */
-    isServerAwaited: isByServer && isCurrent && answer?.serverFilter.ids === null,
+    isServerAwaited,
 
     /** How many of these documents the search and the filters hide. Those that somebody has deleted don't count. */
     async countHidden(ids: ReadonlySet<number>) {
