@@ -5,11 +5,16 @@ import type { Group } from "./workspace.ts";
 /** A window of the group "sales", and what it asks of the main process. */
 async function openWindow({ hasForm = false, domain = async (_command: string): Promise<unknown> => null }) {
   const popOutTab = vi.fn(async () => ({ ok: true }));
+  const focusAppWindow = vi.fn(async () => ({ ok: true }));
   const inNoOtherWindow = async () => ({ ok: true, items: [] });
+  const findOpenEntity = async (_kind: string, id: string) => ({
+    ok: true,
+    items: id === "3" ? [{ windowId: 2, title: "" }] : [],
+  });
   vi.stubGlobal(
     "window",
     Object.assign(new EventTarget(), {
-      desktop: { domain, popOutTab, livePopoutTabs: inNoOtherWindow, findOpenEntity: inNoOtherWindow },
+      desktop: { domain, popOutTab, livePopoutTabs: inNoOtherWindow, findOpenEntity, focusAppWindow },
     }),
   );
   vi.stubGlobal("location", { hash: "" });
@@ -21,7 +26,7 @@ async function openWindow({ hasForm = false, domain = async (_command: string): 
   const groups = ["sales", "logistika"].map((short_name) => ({ short_name }) as Group);
   workspace.change((old) => ({ ...old, phase: "hub", groups, activeGroup: "sales" }));
   const views = () => workspace.get().tabs.tabs.map(({ view }) => view);
-  return { workspace, links, navigation, popOutTab, views };
+  return { workspace, links, navigation, popOutTab, focusAppWindow, views };
 }
 
 test.each([
@@ -74,6 +79,17 @@ test.each([
   };
   await vi.waitFor(() => expect(shown()).toEqual(front));
   expect(views()).toEqual(before.map((view) => (isDeepStrictEqual(view, instead) ? front : view)));
+});
+
+test("a dialog that another window shows comes forward there, and here all stays as it is", async () => {
+  const { workspace, links, focusAppWindow, views } = await openWindow({
+    hasForm: true,
+    domain: async () => [{ id: 3, server_id: 30 }],
+  });
+  links.openLink("korvan://chat?dialogId=30");
+  await vi.waitFor(() => expect(focusAppWindow).toHaveBeenCalledWith(2));
+  expect(views()).toEqual([{ name: "hub" }]);
+  expect(workspace.get().openElsewhere).toBeNull();
 });
 
 test("a form that is being filled in stays when a notification is clicked", async () => {

@@ -5,7 +5,7 @@ import { isLinkIntoGroups } from "../../domain/utils/deeplinkFromPayload.ts";
 import { parseDeepLink } from "../../domain/utils/parseDeepLink.ts";
 import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
 import { isFormInAnyTab, isFormOpen } from "../kit/isFormOpen.ts";
-import { callDomain, popOutTab } from "../lib/desktopBridge.ts";
+import { callDomain, findOpenEntity, focusAppWindow, popOutTab } from "../lib/desktopBridge.ts";
 import { isSameId } from "../lib/isSameId.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
 import { addTab, isWholeSection, newTab, readHandedTabs, type TabsState } from "../tabs/model.ts";
@@ -70,7 +70,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     }
   }
 
-  /** Leads to the tab that shows a row already; `open` is for one that stands in none. */
+  /** Leads to the tab or window that shows a row already; `open` is for one that stands in none. */
   function openOnce(
     search: Promise<{ id: number; server_id: number | null }[]>,
     serverId: string | number | null,
@@ -79,7 +79,8 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
   ) {
     return navigation.thenInSameGroup(search, async (rows) => {
       const row = rows?.find(({ server_id }) => isSameId(server_id, serverId));
-      if (!row || !navigation.showTabOf(toView(row.id))) await open();
+      const view = row && toView(row.id);
+      if (!view || !(navigation.showTabOf(view) || (await showWindowOf(view)))) await open();
     });
   }
 
@@ -184,4 +185,12 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
 async function findConference(serverId: string | number, request: { refresh?: true; userRefresh: true }) {
   const rows = await callDomain("conf.list", request);
   return rows.find(({ server_id }) => isSameId(server_id, serverId));
+}
+
+/** Brings forward another window that shows the dialog of this view; tells whether there is one. */
+async function showWindowOf({ dialogId }: TabView) {
+  const found = dialogId ? await findOpenEntity("dialog", String(dialogId)).catch(() => null) : null;
+  const other = found?.items[0];
+  if (other) await focusAppWindow(other.windowId);
+  return other !== undefined;
 }
