@@ -704,7 +704,7 @@ test("a preview counts the rows of the groups; no copy stays behind, not even th
   }
   const domain = await startDomain(profile);
   const counts = { dialogs: 0, messages: 0, documents: 0, tags: 1, hasCredentials: true };
-  expect(await domain.backupsPreview({ uri })).toEqual({ ...counts, groupsToConnect: [] });
+  expect(await domain.backupsPreview({ uri })).toEqual({ ...counts, groupsToConnect: ["dunmara"] });
   const names = readdirSync(join(sharedFile(profile), ".."));
   expect(names.filter((name) => /^peek_|tmp/.test(name))).toEqual([]);
 });
@@ -728,9 +728,9 @@ test("data of the user before come back only together with her sign-in", async (
 test("another computer can't read the sign-ins, and says which groups have to be connected anew", async () => {
   const { uri } = await createProfileWithBackup();
   const elsewhere = await startDomain(temporaryFolder(), fakeEncryption({ user: "boris" }));
-  expect(await elsewhere.backupsPreview({ uri })).toMatchObject({ groupsToConnect: ["my_group_1"] });
+  expect(await elsewhere.backupsPreview({ uri })).toMatchObject({ groupsToConnect: ["dunmara", "my_group_1"] });
   await elsewhere.groupCredentials.upsert("my_group_1", {});
-  expect(await elsewhere.backupsGroupsToConnect({ uri })).toEqual([]);
+  expect(await elsewhere.backupsGroupsToConnect({ uri })).toEqual(["dunmara"]);
 });
 
 test("the start offers the last backup after a loss, or tells that only the sign-ins are gone", async () => {

@@ -1,5 +1,6 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { SQLite, SQLiteDatabase } from "../../../platform/SQLite.ts";
+import { DEFAULT_GROUP } from "../../db/Database.ts";
 import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { shareDatabase } from "../../utils/shareDatabase.ts";
@@ -51,8 +52,8 @@ export class BackupPreview {
   async findGroupsToConnect(backupUri: string) {
     const connected = await this.#credentials.findGroupsAfterRestore(backupUri);
     const found: string[] = [];
-    for (const copy of await this.#groupCopies(backupUri)) {
-      const group = groupOfCopy(copy);
+    for (const copy of [backupUri, ...(await this.#groupCopies(backupUri))]) {
+      const group = groupOfCopy(copy) || DEFAULT_GROUP;
       const isConnected = connected.some((shortName) => shareDatabase(shortName, group));
       if (!isConnected && (await holdsData(copy))) found.push(group);
     }
