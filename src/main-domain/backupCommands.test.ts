@@ -728,9 +728,28 @@ test("data of the user before come back only together with her sign-in", async (
 test("another computer can't read the sign-ins, and says which groups have to be connected anew", async () => {
   const { uri } = await createProfileWithBackup();
   const elsewhere = await startDomain(temporaryFolder(), fakeEncryption({ user: "boris" }));
-  expect(await elsewhere.backupsPreview({ uri })).toMatchObject({ groupsToConnect: ["dunmara", "my_group_1"] });
+  expect(await elsewhere.backupsPreview({ uri })).toMatchObject({
+    groupsToConnect: ["dunmara", "my_group_1"],
+  });
   await elsewhere.groupCredentials.upsert("my_group_1", {});
   expect(await elsewhere.backupsGroupsToConnect({ uri })).toEqual(["dunmara"]);
+});
+
+test("no data of another user come from another computer under the sign-in here", async () => {
+  const connection = { short_name: "my_group_1", email: "anna@example.org", user_id_on_server: 1 };
+  const there = await startDomain(temporaryFolder());
+  await there.groupManager.addConnection(connection);
+  await addTag(there, "my_group_1", "of Anna");
+  const { uri } = await there.backupsCreate();
+
+  const here = await startDomain(temporaryFolder(), fakeEncryption({ user: "boris" }));
+  await here.groupManager.addConnection({ ...connection, email: "boris@example.org", user_id_on_server: 2 });
+  await expect(here.backupsRestore({ uri })).rejects.toThrow(
+    "данные другого пользователя группы «my_group_1»",
+  );
+  await here.groupManager.addConnection(connection);
+  await here.backupsRestore({ uri });
+  expect(await tagNames(here, "my_group_1")).toEqual(["of Anna"]);
 });
 
 test("the start offers the last backup after a loss, or tells that only the sign-ins are gone", async () => {

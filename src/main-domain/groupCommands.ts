@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import { sessionMembers } from "../domain/services/client/Sessions.ts";
 import type { GroupConnection } from "../domain/services/groups/GroupCredentialsStore.ts";
 import { isSameGroupName } from "../domain/services/groups/GroupManager.ts";
@@ -211,6 +212,9 @@ export async function hasUnsentWork(shortName: string) {
   });
 }
 
+/** Large files can take hours, and the question can be answered with "no" until they are there. */
+const SENDING_PATIENCE_MS = 60_000;
+
 /**
  * As if the user before had forgotten the group, but for the connection and the database, which are replaced together. This
  * comes first: after a crash everything that is left still belongs to him.
@@ -218,7 +222,7 @@ export async function hasUnsentWork(shortName: string) {
 async function clearForNextUser(shortName: string, { draftsIn = [], forgetsUnsent = false }: Takeover) {
   if (!forgetsUnsent) {
     const isUnsent = () => hasUnsentWork(shortName).catch(() => true);
-    if (await isUnsent()) await sendWaitingWork(shortName);
+    if (await isUnsent()) await Promise.race([sendWaitingWork(shortName), setTimeout(SENDING_PATIENCE_MS)]);
     if (draftsIn.includes(shortName) || (await isUnsent()))
       throw new UnsentWorkError(await lossText(shortName));
   }

@@ -105,10 +105,14 @@ export class BackupRestore {
   async #restore(backupUri: string, only: string[] | undefined, createBackup: CreateBackup) {
     await this.#database.init();
     console.log("[DatabaseService] restoreFromBackup start:", backupUri);
-    // The sign-ins stay as they are, and another user's data would come under them.
-    const others = only ? await this.#credentials.findGroupsOfOthers(backupUri) : [];
-    if (others.some((group) => only?.some((shortName) => shareDatabase(shortName, group)))) {
-      throw new Error("В этой копии данные другого пользователя группы — выберите более новую");
+    const others = await this.#credentials.findGroupsOfOthers(backupUri, {
+      leavesSignIns: only !== undefined,
+    });
+    const other = others.find((group) => !only || only.some((shortName) => shareDatabase(shortName, group)));
+    if (other) {
+      throw new Error(
+        `В этой копии данные другого пользователя группы «${other}» — выберите другую или сначала забудьте эту группу`,
+      );
     }
     // Whatever a backup may hold, only files that open, are whole and up to date come near the live data.
     const leavesShared = only !== undefined && !only.includes(DEFAULT_GROUP);

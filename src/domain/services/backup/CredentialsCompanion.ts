@@ -1,15 +1,18 @@
 import type { FileSystem } from "../../../platform/FileSystem.ts";
 import type { EncryptedRecord, SecureStore } from "../../../platform/SecureStore.ts";
+import { sanitizeShortName } from "../../db/Database.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { isSameUser } from "../../utils/isSameUser.ts";
 import { isValidSavrionBaseUrl } from "../../utils/serverAddress.ts";
 import { shareDatabase } from "../../utils/shareDatabase.ts";
 import type { GroupConnection, GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
+import { markOfUser } from "../groups/GroupManager.ts";
 import { endGroupWork } from "../groups/WindowGroupContext.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import { pushRegistration } from "../preferences/pushPreferences.ts";
 import { storedText } from "../preferences/storedText.ts";
-import { deriveSidecarUri } from "./backupNames.ts";
+import { copyOfGroup, deriveSidecarUri } from "./backupNames.ts";
+import { findOwner } from "./databaseFiles.ts";
 
 type Needs = {
   files: FileSystem;
@@ -89,12 +92,18 @@ export class CredentialsCompanion {
     }
   }
 
-  /** The connected groups that had another user here when the backup was made, as far as this computer can read that. */
-  async findGroupsOfOthers(mainFile: string) {
+  /** The groups whose sign-ins a restore leaves as they are, though the backup has another user's data for them. */
+  async findGroupsOfOthers(mainFile: string, { leavesSignIns }: { leavesSignIns: boolean }) {
     const records = await this.readCredentialsSidecar(mainFile);
-    return await this.#findGroupsOfOthers(
-      await this.#readContent(GROUPS_KEY, records?.[GROUPS_KEY] ?? null).catch(() => ({})),
-    );
+    const content = await this.#readContent(GROUPS_KEY, records?.[GROUPS_KEY] ?? null).catch(() => null);
+    if (content) return leavesSignIns ? await this.#findGroupsOfOthers(content) : [];
+    // From another computer. The data tell themselves whose they are.
+    const found: string[] = [];
+    for (const { short_name, user_id_on_server: userId } of await this.#groupCredentials.list()) {
+      const owner = await findOwner(copyOfGroup(mainFile, sanitizeShortName(short_name)));
+      if (owner && userId && owner !== markOfUser(userId)) found.push(short_name);
+    }
+    return found;
   }
 
   async #findGroupsOfOthers({ groups }: Content) {

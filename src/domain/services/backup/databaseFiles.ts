@@ -66,6 +66,13 @@ export function findBeginning(address: string) {
   return findText(toPath(address), BEGINNING);
 }
 
+/** The mark of the user whose data a copy has (`markOfUser`); 0 when nobody has said. */
+export async function findOwner(address: string) {
+  return Number(
+    await findText(toPath(address), "SELECT CAST(application_id AS TEXT) FROM pragma_application_id"),
+  );
+}
+
 /**
  * When a database was last written. A copy made with this time is known again as long as nothing has changed since; null
  * while a further change could still bear the same time.

@@ -81,7 +81,7 @@ export class GroupManager {
     if (stored) return !isSameUser(stored, { ...stored, ...connection });
     // Data outlive their connection where a backup came without it, or the sign-ins were lost.
     const owner = await this.#readOwner(shortName).catch(() => 0);
-    return Boolean(owner && userId && owner !== markOf(userId));
+    return Boolean(owner && userId && owner !== markOfUser(userId));
   }
 
   /**
@@ -234,9 +234,9 @@ export class GroupManager {
   ) {
     try {
       const db = await this.#databases.openGroup(shortName);
-      const isMarked = !userId || (await this.#readOwner(shortName)) === markOf(userId);
+      const isMarked = !userId || (await this.#readOwner(shortName)) === markOfUser(userId);
       // Written without need, it would make the next backup copy everything anew.
-      if (!isMarked) await db.execAsync(`PRAGMA application_id = ${markOf(userId)}`);
+      if (!isMarked) await db.execAsync(`PRAGMA application_id = ${markOfUser(userId)}`);
     } catch (error) {
       console.warn(`[GroupManager] openGroup(${shortName}) failed, ${otherwise}:`, errorMessage(error));
     }
@@ -270,6 +270,6 @@ export class GroupManager {
 }
 
 /** That number has 32 bits. */
-const markOf = (userId: number) => Number(userId) | 0;
+export const markOfUser = (userId: number) => Number(userId) | 0;
 
 export const isSameGroupName = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
