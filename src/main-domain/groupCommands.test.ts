@@ -39,6 +39,9 @@ async function startAsAnna() {
 test("another user gets the group without what the one before has there, and what waited went out in her name", async () => {
   const { dispatch, group, write, senders, settled, ...commands } = await startAsAnna();
   const { dialogs, notifications, groupCredentials, events, withWindowGroup, workingCopies } = commands;
+  const { preferences } = commands;
+  await preferences.setAutoPlayTtsForDialog("sales:1", true);
+  await preferences.setAutoPlayTtsForDialog("logistika:1", true);
   const [dialog] = group.dialogs;
   if (dialog) dialog.access_level = "invitation_only";
   await dispatch("sync.now");
@@ -56,6 +59,7 @@ test("another user gets the group without what the one before has there, and wha
   await dispatch("connectGroup", dmitry);
   expect(senders()).toEqual([{ tag: "Скидки", email: anna.email }]);
   expect([await notifications.list(), existsSync(copy)]).toEqual([[], false]);
+  expect((await preferences.load()).autoPlayTtsByDialog).toEqual({ "logistika:1": true });
   expect(events).toContainEqual({ kind: "user-replaced", payload: { group: "sales" }, group: null });
   expect((await groupCredentials.get("sales"))?.added_at).not.toBe(added_at);
   expect(await dispatch("authStatus")).toMatchObject({ replacedUsersOf: ["sales"] });

@@ -227,8 +227,14 @@ async function clearForNextUser(shortName: string, { draftsIn = [], forgetsUnsen
       throw new UnsentWorkError(await lossText(shortName));
   }
   await removeFiles(await withWindowGroup(shortName, findGroupFiles));
-  await notifications.removeOfGroup(shortName);
+  await forgetOutsideOfData(shortName);
   await preferences.change(({ replacedUsersOf }) => ({ replacedUsersOf: [...replacedUsersOf, shortName] }));
+}
+
+/** What the shared database and the preferences have of the group. */
+async function forgetOutsideOfData(shortName: string) {
+  await notifications.removeOfGroup(shortName);
+  await preferences.forgetChoicesIn(shortName);
 }
 
 /** The windows have removed what they kept for them. */
@@ -261,8 +267,8 @@ export async function removeGroup(shortName: string) {
   if (!namesake) await removeFiles(files);
   if (!namesake || !isSameGroupName(namesake.short_name, shortName)) {
     // They would lead into another group.
-    await notifications.removeOfGroup(shortName).catch((error) => {
-      console.warn("[main-domain] notifications of the group stay:", errorMessage(error));
+    await forgetOutsideOfData(shortName).catch((error) => {
+      console.warn("[main-domain] notifications or choices of the group stay:", errorMessage(error));
     });
   }
   announceGroupsChanged();

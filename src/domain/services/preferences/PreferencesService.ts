@@ -1,3 +1,4 @@
+import { groupPreferences } from "./groupPreferences.ts";
 import { PreferencesRecord } from "./PreferencesRecord.ts";
 import { pushPreferences } from "./pushPreferences.ts";
 import { startPreferences } from "./startPreferences.ts";
@@ -18,5 +19,6 @@ export function createPreferencesService(needs: ConstructorParameters<typeof Pre
     ...updatePreferences(record),
     ...voicePreferences(record),
     ...pushPreferences(record),
+    ...groupPreferences(record),
   });
 }
