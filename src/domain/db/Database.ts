@@ -13,6 +13,8 @@ const EMPTY_GROUP_TABLES = `
   DELETE FROM document_downloads;
   DELETE FROM scan_pages;
   DELETE FROM scan_sessions;
+  -- Nobody's data any more.
+  PRAGMA application_id = 0;
 `;
 
 /** The short name as it stands in file names. */

@@ -87,8 +87,9 @@ test("the default group leaves no rows in the shared database, and the first ver
     sessionCookie: "s=1",
     syncIntervalSec: 60,
   });
-  await groups.addConnection({ short_name: "dunmara" });
+  await groups.addConnection({ short_name: "dunmara", user_id_on_server: 1 });
   await groups.removeConnection("dunmara");
+  expect(await groups.isOfAnother({ short_name: "dunmara", user_id_on_server: 2 })).toBe(false);
   expect(await groupCredentials.has("dunmara")).toBe(false);
   expect(await shared.getAllAsync("SELECT name FROM tags")).toEqual([]);
   expect(await savrionCredentials.load()).toMatchObject({
