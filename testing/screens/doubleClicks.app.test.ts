@@ -52,6 +52,9 @@ test("the second half of a double click never answers what the first has opened"
   await clickUnsteadily(button("Скрыть подсказку"));
   await button("Скрыть подсказку").waitFor({ state: "detached" });
   expect(await page.getByText("Загрузка…").count()).toBe(0);
+
+  await clickUnsteadily(page.getByLabel("Сортировка документов"));
+  await page.getByRole("option", { name: "По названию" }).waitFor();
 });
 
 test("a double click opens what one click would, and takes away one of several things", async () => {

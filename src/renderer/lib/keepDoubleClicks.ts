@@ -2,13 +2,13 @@
 const SLIP_PX = 10;
 const PAUSE_MS = 600;
 
-const CONTROLS = "button, a, label:has(input)";
+const CONTROLS = "button, a, select, label:has(input)";
 
 /** Tabs are closed in a row, and the ways back are taken several steps at a time. */
 const MEANT_IN_A_ROW = ".tab-close, [data-leads-back]";
 
 /** What these open or switch on would be closed or off again. */
-const MEANT_ONCE = "[aria-expanded], [aria-pressed]";
+const MEANT_ONCE = "select, [aria-expanded], [aria-pressed]";
 
 type Taker = { dialog: Element | null; control: Element | null };
 
