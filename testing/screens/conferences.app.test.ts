@@ -112,7 +112,15 @@ test("a start is typed, pasted or chosen, and sent once it was seen; a new serie
   await button("Новая видеоконференция").click();
   await page.keyboard.type("Обход склада");
   await button("Повторяется").click();
-  await start.click();
+  await button("Открыть календарь").click();
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("Enter");
+  await page.getByText("Добавьте время").waitFor();
+  await page.keyboard.type("9:00");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => start.inputValue()).toMatch(/^\d\d\.\d\d\.\d{4} 09:00$/);
+
+  await page.keyboard.press("Control+A");
   await page.keyboard.type("31.06.2027 9:00");
   await button("Создать").click();
   await page.getByText("Такого дня нет").waitFor();

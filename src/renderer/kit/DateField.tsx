@@ -68,14 +68,18 @@ export function DateField({ label, hint, withTime = false, min = "", value, onCh
         />
         <input
           ref={calendar}
-          type={withTime ? "datetime-local" : "date"}
+          type="date"
           tabIndex={-1}
           aria-hidden="true"
           min={min}
-          value={value}
           onChange={({ target }) => {
-            flushSync(() => take(target.value));
-            field.current?.select();
+            const day = writtenDate(target.value);
+            flushSync(() => {
+              setTyped(`${day} `);
+              read(day);
+            });
+            // What is typed next is the time.
+            field.current?.setSelectionRange(day.length + 1, field.current.value.length);
           }}
         />
         <button
@@ -83,9 +87,11 @@ export function DateField({ label, hint, withTime = false, min = "", value, onCh
           aria-label="Открыть календарь"
           title="Открыть календарь"
           onClick={() => {
-            // There one goes on: with a time over what was chosen, or with Enter.
+            // There one goes on: with the time, or with Enter.
             field.current?.focus();
-            calendar.current?.showPicker();
+            if (!calendar.current) return;
+            calendar.current.value = value.slice(0, 10);
+            calendar.current.showPicker();
           }}
         >
           <Icon name="calendar" size={16} />
