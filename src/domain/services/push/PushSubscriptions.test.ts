@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createTestStores } from "../../../../testing/createTestStores.ts";
 import { startTrustedService } from "../../../../testing/startTrustedService.ts";
 import { MAKER_ADDRESS } from "../../utils/settings.ts";
-import { withWindowGroup } from "../groups/WindowGroupContext.ts";
+import { endGroupWork, keepGroupWork, withWindowGroup } from "../groups/WindowGroupContext.ts";
 import { PushGateway } from "./PushGateway.ts";
 import { PushSubscriptions } from "./PushSubscriptions.ts";
 
@@ -263,6 +263,10 @@ test("a document is watched for the call's own group or not at all", async () =>
   const { push, preferences, service } = await startPush();
   const watch = (group: string | null) => withWindowGroup(group, () => push.watchDocument(5, "Договор"));
   expect([await watch("sales"), await watch("gone"), await watch(null)]).toEqual([true, false, false]);
+  // What the user before has sent concerns nobody here.
+  const inWorkBefore = withWindowGroup("sales", keepGroupWork);
+  endGroupWork("sales");
+  expect(await inWorkBefore(() => push.watchDocument(6, "Зарплаты"))).toBe(false);
   await preferences.setPushCategory("Documents", false);
   expect(await watch("sales")).toBe(false);
   expect(service.log.map(({ body }) => JSON.parse(body))).toMatchObject([

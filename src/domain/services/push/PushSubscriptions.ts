@@ -4,7 +4,7 @@ import { createQueue } from "../../utils/createQueue.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { maskedEmail } from "../../utils/maskedEmail.ts";
 import type { GroupConnection, GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
-import { currentWindowGroup, withWindowGroup } from "../groups/WindowGroupContext.ts";
+import { requireWindowGroup, withWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { PreferencesService } from "../preferences/PreferencesService.ts";
 import { isAccepted, type PushGateway, type PushIdentity } from "./PushGateway.ts";
 import { PushRegistrations, type Registered } from "./PushRegistrations.ts";
@@ -133,7 +133,7 @@ export class PushSubscriptions {
         console.log("[PushSubscriptions] watchDocument skip: push master/documents off");
         return false;
       }
-      const identity = identityOf(await groupCredentials.get(currentWindowGroup()));
+      const identity = identityOf(await groupCredentials.get(requireWindowGroup()));
       if (!identity) {
         console.log("[PushSubscriptions] watchDocument skip: no identities");
         return false;
