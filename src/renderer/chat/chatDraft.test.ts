@@ -60,7 +60,7 @@ test("a text that was left behind is found also when the browser is too busy to 
   createDraftPlace("sales", "d1").keep("chat-draft", "Срок?");
   const request = navigator.locks.request.bind(navigator.locks);
   vi.spyOn(navigator.locks, "request").mockImplementation(async (name, options, whenTold) => {
-    await sleep(400);
+    await sleep(2100);
     options.signal?.throwIfAborted();
     return request(name, options, whenTold);
   });

@@ -10,7 +10,7 @@ type Kind = "chat-draft" | "asked-draft";
 const WINDOW = readPopoutView(location.hash) ? "popout" : "main";
 
 /** So long may a tab or window that is just closing still have its texts. */
-const CLOSING_MS = 300;
+const CLOSING_MS = 2000;
 
 export type DraftPlace = ReturnType<typeof createDraftPlace>;
 
