@@ -190,14 +190,17 @@ test("a start whose files changed while it loaded them begins anew", async () =>
   expect(await run("korvan://chat")).toBe("two builds korvan://chat\none build korvan://chat\n");
 });
 
-test("a start begins anew when the system's installer takes away what it has yet to load", async () => {
+test.each([
+  { when: "takes away what it has yet to load", next: 'await import("./partOfBuild133.mjs");' },
+  { when: "comes just before its end", next: "" },
+])("a start begins anew when the system's installer $when", async ({ next }) => {
   const application = `
     import { renameSync, writeFileSync } from "node:fs";
     import { fileURLToPath } from "node:url";
     const file = fileURLToPath(import.meta.url);
     writeFileSync(file + ".dpkg-new", ${JSON.stringify(BUILD_134)});
     renameSync(file + ".dpkg-new", file);
-    await import("./partOfBuild133.mjs");`;
+    ${next}`;
   const { run } = install({ [START]: application });
   expect(await run("korvan://chat")).toBe("build 134 korvan://chat\n");
 });

@@ -75,20 +75,20 @@ async function waitForUpdate() {
 
 async function startApplication() {
   const file = join(resourcesPath, "app/shell/start.mjs");
-  const changedAt = () => statSync(resourcesPath).mtimeMs;
-  const before = changedAt();
-  const { ino } = statSync(file);
+  // Our updates change the first, the system's installer the second.
+  const readState = () => `${statSync(resourcesPath).mtimeMs} ${statSync(file).ino}`;
+  const before = readState();
   try {
     await import(pathToFileURL(file).href);
   } catch (error) {
-    if (statSync(file).ino === ino) throw error;
-    // The system's installer has taken away what was still to be loaded. The next start waits for the end of the browser
-    // that is perhaps starting already, but only once that has taken its folder.
+    if (readState() === before) throw error;
+    // What was still to be loaded is gone. The next start waits for the end of the browser that is perhaps starting
+    // already, but only once that has taken its folder.
     await sleep(BROWSER_START_MS);
     startAgain();
   }
-  // An update ran while the files were being loaded, so they may belong to two builds. No database is open yet.
-  if (changedAt() !== before) startAgain();
+  // The files that were loaded may belong to two builds. No database is open yet.
+  if (readState() !== before) startAgain();
 }
 
 function startAgain() {
