@@ -55,6 +55,15 @@ test("documents are found, and selected ones are deleted, also when the server m
     .waitFor();
   expect((await names())[0]).toBe(third);
 
+  await field.fill("Нет такого");
+  await expect.poll(() => rows().count()).toBe(0);
+  const file = { filename: "a.txt", type: "text/plain", bytes: Buffer.from("a") };
+  addDocument(running.group, { title: "Новый приказ" }, file, null);
+  await button("Обновить список").click();
+  await heading()
+    .getByText(`· ${count - 1}`)
+    .waitFor();
+
   await button("Назад").click();
   await button("Документы").click();
   await heading().waitFor();

@@ -8,6 +8,7 @@ import type { ListPart } from "../../domain/utils/listPart.ts";
 import { useSettled } from "../kit/hooks/useSettled.ts";
 import { useListInParts } from "../kit/rows/useListInParts.ts";
 import { TabShown } from "../kit/TabShown.ts";
+import { useLiveData } from "../kit/useLiveData.ts";
 import { useServerRefresh } from "../kit/useServerRefresh.ts";
 import { callForPart, onChatEvent } from "../lib/desktopBridge.ts";
 import { usePolling } from "./usePolling.ts";
@@ -73,8 +74,7 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
   const isCurrent = data?.query === readDocuments;
   const isServerAwaited = isByServer && isCurrent && answer?.serverFilter.ids === null;
   const isAll = !search && !status && tagId === null && !isServerAwaited;
-  const [total, setTotal] = useState<number>();
-  if (isAll && isCurrent && data.rows.length !== total) setTotal(data.rows.length);
+  const stored = useLiveData(countStored, "docs-updated");
 
   return {
     data,
@@ -85,7 +85,7 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
     processing,
     busyCount,
     /** Of all documents, whatever is searched for; under a tag, of those that are shown. */
-    count: tagId === null ? total : data?.rows.length,
+    count: tagId === null ? stored.data?.total : data?.rows.length,
     /** No document is stored here, whatever is searched for. */
     isEmpty: isAll && isCurrent && data.rows.length === 0,
     /** Only the server knows which documents have a status, and their order; it has not told yet. */
@@ -126,3 +126,5 @@ function useReturns() {
 }
 
 const NO_ROWS: ListPart = { offset: 0, limit: 0 };
+
+const countStored = () => callForPart("docs.list", {}, NO_ROWS);
