@@ -130,6 +130,26 @@ test("the list follows the server's work by itself", async () => {
   await page.getByText("1 в обработке").waitFor({ state: "detached" });
 });
 
+test("a document that is read anew is in work on its card until somebody stops that in the list", async () => {
+  const file = { filename: "Акт.txt", type: "text/plain", bytes: Buffer.from("Акт") };
+  addDocument(running.group, { title: "Акт сверки", updated_at: "2026-01-01T00:00:00Z" }, file, null);
+  await button("Обновить список").click();
+  const open = () => rows().getByText("Акт сверки").click();
+  await open();
+  await page.getByText("✕ Ошибка").waitFor();
+  await button("Полная переобработка").click();
+  await page.getByRole("dialog").getByRole("button").last().click();
+  await page.getByText("Опрос каждые 15 сек…").waitFor();
+
+  await button("Документы").click();
+  await page.getByRole("checkbox", { name: "Выбрать Акт сверки" }).check();
+  await page.locator(".rows-head").getByRole("button", { name: "Остановить обработку" }).click();
+  await button("Остановить").click();
+  await page.getByText("Обработка остановлена").waitFor();
+  await open();
+  await page.getByText("✕ Ошибка").waitFor();
+});
+
 test("a program does not look like a PDF, and the server keeps the title that it has", async () => {
   const title = "Счёт 418 \u202efdp.exe";
   const file = { filename: title, type: "application/octet-stream", bytes: Buffer.from("MZ") };

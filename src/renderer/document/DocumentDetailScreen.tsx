@@ -5,6 +5,7 @@ import { documentStatusFromRow } from "../../domain/utils/documentStage.ts";
 import { DocumentPagesBlock } from "../documentPages/DocumentPagesBlock.tsx";
 import { ScanSourceSection } from "../documentPages/ScanSourceSection.tsx";
 import { usePageEditing } from "../documentPages/usePageEditing.tsx";
+import { isReadAnew } from "../documents/readAnew.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { EmptyState } from "../kit/controls/EmptyState.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
@@ -26,7 +27,6 @@ import { DocumentQuestion } from "./DocumentQuestion.tsx";
 import { DocumentShareModal } from "./DocumentShareModal.tsx";
 import type { OpenTag } from "./DocumentTags.tsx";
 import { DocumentVersionsPanel, type OpenDialogRef } from "./DocumentVersionsPanel.tsx";
-import { isReadAnew } from "./readAnew.ts";
 import type { OpenConferenceRef } from "./TranscriptSourceSection.tsx";
 import { useDocument } from "./useDocument.ts";
 import { useDocumentNews } from "./useDocumentNews.ts";
@@ -95,7 +95,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
   // Other formats have no pages that could be changed.
   const hasPages = serverId !== null && documentFormatOf(doc) === "pdf";
 
-  const isAnew = isReadAnew(doc);
+  const isAnew = isReadAnew(activeGroup, doc);
   const rowStatus = isAnew ? "processing" : documentStatusFromRow(doc);
   const status = work.processingStopped && rowStatus !== "ready" ? "stopped" : rowStatus;
   useDocumentNews({

@@ -1,16 +1,16 @@
 import { useState } from "react";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { documentCancelSummary } from "../documents/documentCancelSummary.ts";
+import { beginReadingAnew, endReadingAnew } from "../documents/readAnew.ts";
 import { documentNote } from "../documents/useDocumentActions.ts";
 import { useIsHere } from "../kit/hooks/useIsHere.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { Note } from "../lib/Note.ts";
-import { beginReadingAnew, endReadingAnew, type Told } from "./readAnew.ts";
 
 export type ProcessingAction = "reprocess" | "fastReprocess" | "autoTag";
 export type DocumentAction = "open" | "save" | "share" | "cancelProcessing" | ProcessingAction;
 
-type WorkedOn = Told & { id: number; server_id: number | null; title: string };
+type WorkedOn = Parameters<typeof beginReadingAnew>[1] & { server_id: number | null; title: string };
 
 type Needs = { group: string | null; reload: () => Promise<void> };
 
@@ -48,7 +48,7 @@ export function useDocumentWork(doc: WorkedOn | null | undefined, { group, reloa
     if (action !== "autoTag") setProcessingStopped(false);
     await run(action, null, async () => {
       await callDomain(`docs.${action}`, { id: doc.id });
-      if (action !== "autoTag") beginReadingAnew(doc);
+      if (action !== "autoTag") beginReadingAnew(group, doc);
       reload();
       return "Запущено — статус в разделе «Обработка ИИ»";
     });
@@ -59,7 +59,7 @@ export function useDocumentWork(doc: WorkedOn | null | undefined, { group, reloa
     await run("cancelProcessing", "Останавливаем обработку…", async () => {
       const report = await callDomain("docs.cancelProcessing", { id: doc.id });
       reload();
-      endReadingAnew(doc);
+      endReadingAnew(group, [doc.id]);
       if (report.jobs_cancelled || report.queue_items_cancelled) setProcessingStopped(true);
       return documentCancelSummary(report);
     });

@@ -7,6 +7,7 @@ import { useIsHere } from "../kit/hooks/useIsHere.ts";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
 import { documentCancelSummary } from "./documentCancelSummary.ts";
+import { endReadingAnew } from "./readAnew.ts";
 
 /** Stands over the list of documents, and tells of work that was begun there or on the card of one. */
 export const documentNote = createLateNote();
@@ -49,9 +50,13 @@ export function useDocumentActions({ group, selected, deselect, countHidden, rel
     }
   }
 
-  async function stop(cancel: () => Promise<string>) {
-    const outcome = await cancel().catch((error) => `Не удалось остановить: ${errorMessage(error)}`);
-    setMassNote(outcome);
+  async function stop(ids: number[], cancel: () => Promise<string>) {
+    try {
+      setMassNote(await cancel());
+      endReadingAnew(group, ids);
+    } catch (error) {
+      setMassNote(`Не удалось остановить: ${errorMessage(error)}`);
+    }
     refresh();
   }
 
@@ -114,7 +119,9 @@ export function useDocumentActions({ group, selected, deselect, countHidden, rel
         text: `«${nameOf(document)}» — сервер прекратит распознавание и анализ. Документ останется на месте, обработку можно запустить заново.`,
         confirmLabel: "Остановить",
         act: () =>
-          stop(async () => documentCancelSummary(await callDomain("docs.cancelProcessing", document))),
+          stop([document.id], async () =>
+            documentCancelSummary(await callDomain("docs.cancelProcessing", document)),
+          ),
       });
     },
 
@@ -125,7 +132,7 @@ export function useDocumentActions({ group, selected, deselect, countHidden, rel
         text: `Выбрано ${ids.length} — сервер прекратит распознавание и анализ этих документов. Документы останутся на месте, обработку можно запустить заново.`,
         confirmLabel: "Остановить",
         act: () =>
-          stop(async () => {
+          stop(ids, async () => {
             const report = await callDomain("docs.cancelProcessingMany", { ids });
             if (report.noServerDocs) return NOT_ON_SERVER;
             deselect(ids);
