@@ -82,6 +82,18 @@ test("a group that was just connected is synced, after a sync that already runs"
     .toContainEqual({ kind: "tags-updated", payload: { offline: false }, group: "logistika" });
 });
 
+test("whoever syncs his tags need not wait for the sync of another group", async () => {
+  const { dispatch, service, tags, withWindowGroup } = await startCommands();
+  await dispatch("sync.now");
+  await withWindowGroup("sales", () => tags.create({ name: "Акции" }));
+  service.switches.push({ match: "/g/logistika/api/tags", delayMs: 1000 });
+  const other = withWindowGroup("logistika", () => dispatch("sync.now"));
+  await expect.poll(() => service.log.some(({ path }) => path.includes("/logistika/api/tags"))).toBe(true);
+  await dispatch("tags.sync");
+  await expect.poll(() => service.groups.get("sales")?.tags.map(({ name }) => name)).toContain("Акции");
+  await other;
+});
+
 test("refused credentials end the sync", async () => {
   const { dispatch, service } = await startCommands();
   await dispatch("sync.now");

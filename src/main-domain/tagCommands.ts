@@ -1,4 +1,5 @@
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
+import type { SyncCycleResult } from "../domain/services/sync/SyncEngine.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { backgroundPush } from "./backgroundPush.ts";
@@ -16,7 +17,7 @@ export const TAG_COMMANDS = {
   "tags.parents": tagsParents,
   "tags.save": orEmpty(tagsSave),
   "tags.delete": tagsDelete,
-  "tags.sync": () => syncEngine.runAll(),
+  "tags.sync": tagsSync,
 };
 
 type ListRequest = {
@@ -28,16 +29,18 @@ type ListRequest = {
 
 /** Answers from this computer; with `refresh`, a "tags-updated" follows when the server's list is here. */
 export async function tagsList({ search, refresh, userRefresh }: ListRequest) {
-  if (refresh === true) {
-    const push = () => tagSync.push({ isListed: true });
-    void backgroundPull("tags-updated", tagSync.pull, { byUser: userRefresh, push });
-  }
+  if (refresh === true) void refreshTags({ byUser: userRefresh });
   try {
     return await (search?.trim() ? tags.search(search, { limit: 200 }) : tags.getAll());
   } catch (error) {
     console.warn("[main-domain] tags.list failed:", errorMessage(error));
     return [];
   }
+}
+
+function refreshTags({ byUser }: { byUser: boolean | undefined }) {
+  const push = () => tagSync.push({ isListed: true });
+  return backgroundPull("tags-updated", tagSync.pull, { byUser, push });
 }
 
 export async function tagsParents({ id }: { id: number }) {
@@ -103,10 +106,18 @@ export async function tagsDelete({ id }: { id: number }) {
   return true;
 }
 
+async function tagsSync() {
+  const result = await syncEngine.runAll();
+  if (isOtherRunning(result)) await refreshTags({ byUser: true });
+  return result;
+}
+
 /** What fails has been logged, and waits for the next sync. */
 async function tagsQuietSync() {
   const result = await syncEngine.runAllQuiet();
   if ("isLost" in result) return syncSoon();
-  // The sync that runs may be past the tags, or bring those of another group.
-  if ("skipped" in result && result.skipped === "busy") await backgroundPush("tags-updated", tagSync.push);
+  if (isOtherRunning(result)) await backgroundPush("tags-updated", tagSync.push);
 }
+
+/** The sync that runs may be past the tags, or bring those of another group. */
+const isOtherRunning = (result: SyncCycleResult) => "skipped" in result && result.skipped === "busy";
