@@ -107,6 +107,15 @@ test("a document that a slow server refuses to delete says why to whoever has le
   await page.getByText("» не удалён: Недостаточно прав для этого действия").waitFor();
 });
 
+test("a list of choices closes when Ctrl+F leads out of it", async () => {
+  const order = page.getByLabel("Сортировка документов");
+  const isOpen = () => order.evaluate((select) => select.matches(":open"));
+  await order.click();
+  await expect.poll(isOpen).toBe(true);
+  await page.keyboard.press("Control+KeyF");
+  await expect.poll(isOpen).toBe(false);
+});
+
 test("a status is filtered by the server, which may keep one waiting", async () => {
   const filter = page.getByLabel("Фильтр по статусу обработки");
   running.service.switches.push({ match: "status=processed", times: 1, status: 500 });

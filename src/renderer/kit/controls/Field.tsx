@@ -1,6 +1,7 @@
 import {
   type ComponentProps,
   createContext,
+  type FocusEvent,
   type KeyboardEvent,
   type ReactNode,
   useContext,
@@ -84,7 +85,17 @@ export function TextArea(props: ComponentProps<"textarea">) {
 }
 
 export function Select(props: ComponentProps<"select">) {
-  return <select className="input" onKeyDown={keepChoice} {...useFieldControl()} {...props} />;
+  return (
+    <select className="input" onKeyDown={keepChoice} onBlur={closeList} {...useFieldControl()} {...props} />
+  );
+}
+
+/** The browser leaves the list open when something else takes the focus, as the search does, and closes it with its style. */
+function closeList({ currentTarget: select, relatedTarget }: FocusEvent<HTMLSelectElement>) {
+  if (select.contains(relatedTarget)) return;
+  select.style.appearance = "none";
+  select.getBoundingClientRect();
+  select.style.appearance = "";
 }
 
 function keepChoice(event: KeyboardEvent<HTMLSelectElement>) {
