@@ -21,12 +21,12 @@ async function openDialog(title: string, messages: string[]) {
     addMessage(group, dialog, { role: index % 2 ? "assistant" : "user", content });
   });
   await page.reload();
-  // It would still be printed while it fades.
-  await page.locator(".splash-layer").waitFor({ state: "detached" });
   await page.getByRole("button", { name: "AI-помощник" }).first().click();
   await page.getByRole("button", { name: "Обновить список" }).click();
   await page.getByRole("button", { name: new RegExp(`^${title}`) }).click();
   await page.getByText("Конец.").waitFor();
+  // It would still be printed while it fades. Before the first screen it may not be there yet.
+  await page.locator(".splash-layer").waitFor({ state: "detached" });
 }
 
 const LONG_WORD = "клапаны".repeat(20);

@@ -112,7 +112,8 @@ export function useListPlace(
     drawAll();
     if (list.current && column.current) divideLongMessages(list.current, column.current);
   });
-  useEffect(() => {
+  // With the messages: whoever prints at once gets them as they should be, too.
+  useLayoutEffect(() => {
     const showAll = () => layOutForPaper();
     window.addEventListener("beforeprint", showAll);
     return () => window.removeEventListener("beforeprint", showAll);
