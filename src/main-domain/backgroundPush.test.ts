@@ -16,6 +16,12 @@ test.each([
     refresh: ({ dispatch }: Domain) => dispatch("articles.list", byUser),
   },
   {
+    list: "documents",
+    change: async ({ dispatch }: Domain) =>
+      dispatch("docs.delete", { id: (await dispatch("docs.list")).items[0]?.id ?? 0 }),
+    refresh: ({ dispatch }: Domain) => dispatch("docs.sync"),
+  },
+  {
     list: "conferences",
     change: ({ dispatch }: Domain) => dispatch("conf.save", { fields: { title: "Итоги" } }),
     refresh: ({ dispatch }: Domain) => dispatch("conf.list", byUser),

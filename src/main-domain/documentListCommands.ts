@@ -16,6 +16,7 @@ import { database, documentLists, documentSync, documents, savrionClient } from 
 /** Finding documents of the group. */
 export const DOCUMENT_LIST_COMMANDS = {
   "docs.list": orEmpty(docsList),
+  "docs.sync": docsSync,
   "docs.suggest": orEmpty(docsSuggest),
   "docs.tagDocumentIds": docsTagDocumentIds,
   "docs.findByServerId": docsFindByServerId,
@@ -105,6 +106,12 @@ export async function refreshList(query: ListQuery, { byUser = false, newestOnly
     onLeftOut: () => log("refresh skip: offline cooldown (недавний сеть-сбой)"),
     onFailure: (error) => log(`FAILED in ${elapsed()}: ${messageWithStatus(error)}`),
   });
+}
+
+/** All documents of the group, in both directions: of a long list a refresh brings the beginning only. */
+export async function docsSync() {
+  const push = () => documentSync.push({ isListed: true });
+  await backgroundPull("docs-updated", documentSync.pull, { byUser: true, push });
 }
 
 export async function docsTagDocumentIds({ tagId }: { tagId: number }) {

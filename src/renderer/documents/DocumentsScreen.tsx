@@ -98,8 +98,8 @@ export function DocumentsScreen({
 
   function refreshAll() {
     refresh({ byUser: true });
-    // Of a long list that brings the beginning only, and what is gone from the rest stays. A failure stands in the journal.
-    callDomain("sync.runAllQuiet").catch(() => {});
+    // What colleagues have deleted further back in a long list would stay.
+    callDomain("docs.sync").catch(() => {});
   }
 
   function exportSelected() {
