@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { hostname } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { createSingleInstanceLock } from "./singleInstance.ts";
@@ -45,4 +46,20 @@ test.each([
   const refused = createSingleInstanceLock(folder);
   expect(refused.request()).toBe(false);
   expect(refused.otherHolder()).toBe(other);
+});
+
+test("an earlier version, which tells nothing of its session, isn't taken for the one that ran before", () => {
+  const folder = temporaryFolder();
+  inSession(":0");
+  const former = createSingleInstanceLock(folder);
+  former.request();
+  former.release();
+
+  const earlier = new DatabaseSync(join(folder, "instance/lock"));
+  onTestFinished(() => earlier.close());
+  earlier.exec("BEGIN EXCLUSIVE");
+  inSession(":1");
+  const refused = createSingleInstanceLock(folder);
+  expect(refused.request()).toBe(false);
+  expect(refused.otherHolder()).toBeNull();
 });

@@ -54,7 +54,11 @@ export function createSingleInstanceLock(userDataFolder: string) {
 
     release() {
       stopWatching();
-      if (lock instanceof DatabaseSync) lock.close();
+      if (lock instanceof DatabaseSync) {
+        // An earlier version may be the next to run here, and would be taken for this session.
+        rmSync(join(folder, SESSION_FILE), { force: true });
+        lock.close();
+      }
       lock = null;
     },
   };
