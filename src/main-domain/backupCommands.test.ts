@@ -21,6 +21,7 @@ import { loadDomain, startDomain } from "../../testing/startDomain.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 import { insertRow } from "../domain/db/insertRow.ts";
 import { CredentialsCrypto } from "../domain/repositories/credentialsCrypto.ts";
+import { findOwner } from "../domain/services/backup/databaseFiles.ts";
 import { APP_SECRET } from "../domain/utils/settings.ts";
 import type { SQLiteDatabase } from "../platform/SQLite.ts";
 
@@ -737,9 +738,13 @@ test("another computer can't read the sign-ins, and says which groups have to be
 
 test("no data of another user come from another computer under the sign-in here", async () => {
   const connection = { short_name: "my_group_1", email: "anna@example.org", user_id_on_server: 1 };
-  const there = await startDomain(temporaryFolder());
-  await there.groupManager.addConnection(connection);
-  await addTag(there, "my_group_1", "of Anna");
+  const profile = temporaryFolder();
+  // As an earlier version has left it.
+  const before = await startDomain(profile);
+  await before.groupCredentials.upsert("my_group_1", connection);
+  await addTag(before, "my_group_1", "of Anna");
+  const there = await startDomain(profile);
+  await expect.poll(() => findOwner(join(profile, "data/documents/SQLite/qel_my_group_1.db"))).toBe(1);
   const { uri } = await there.backupsCreate();
 
   const here = await startDomain(temporaryFolder(), fakeEncryption({ user: "boris" }));

@@ -23,6 +23,7 @@ export function initDomain(): Promise<true> {
     uploadsQueue.start();
     backups.renewCredentials().catch(() => {});
     // The first screen needs nothing of them.
+    groupManager.markData().catch(() => {});
     dailyBackup.autoBackup();
     void lostGroups.look();
     return true;

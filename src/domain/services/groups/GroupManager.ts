@@ -110,6 +110,15 @@ export class GroupManager {
     await this.#inTurn(() => this.#remove(shortName));
   }
 
+  /** Notes in the data of all groups whose they are: earlier versions have not, and may have changed the user since. */
+  async markData() {
+    await this.#inTurn(async () => {
+      for (const connection of await this.#groupCredentials.list()) {
+        await this.#openDatabase(connection, "its data are marked later");
+      }
+    });
+  }
+
   /** Waits for a sign-in when the user's id on the server is not known yet. */
   async switchActive(shortName: string) {
     if (!shortName) throw new Error("short_name required");
