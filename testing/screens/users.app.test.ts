@@ -76,8 +76,11 @@ test("keys only lead through the roles until Enter chooses", async () => {
   await page.getByLabel("Роль в группе").focus();
   for (const key of ["ArrowDown", "ArrowUp", "Escape", "ArrowUp", "ArrowUp"]) await page.keyboard.press(key);
   expect(await role.textContent()).toBe(before);
+  const placeOfSaving = () => button("Сохранить").boundingBox();
+  const place = await placeOfSaving();
   await page.keyboard.press("Enter");
   await page.getByText("Сохранено").waitFor();
+  expect(await placeOfSaving()).toEqual(place);
   expect(theUser("Сергей Новиков").role?.name).toBe(await role.textContent());
 });
 

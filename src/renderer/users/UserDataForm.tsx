@@ -47,10 +47,13 @@ export function UserDataForm({ user, isBusy, isSaved, error, onSave }: Props) {
         </Field>
       </SentFields>
       {error && <ErrorLine>{error}</ErrorLine>}
-      {isSaved && isUntouched && <DoneLine>Сохранено</DoneLine>}
-      <Button type="submit" tone="accent" busy={isBusy} busyLabel="Сохраняем…">
-        Сохранить
-      </Button>
+      {/* A saved role must not move the button from under the hand. */}
+      <div className="row">
+        <Button type="submit" tone="accent" busy={isBusy} busyLabel="Сохраняем…">
+          Сохранить
+        </Button>
+        {isSaved && isUntouched && <DoneLine>Сохранено</DoneLine>}
+      </div>
     </Form>
   );
 }
