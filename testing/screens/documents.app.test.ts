@@ -128,8 +128,9 @@ test("a status is filtered by the server, which may keep one waiting", async () 
 });
 
 test("the list follows the server's work by itself", async () => {
-  const [, id] = /id (\d+)/.exec((await rows().first().textContent()) ?? "") ?? [];
-  const document = running.group.documents.find((document) => document.id === Number(id));
+  await rows().first().waitFor();
+  const [name = ""] = await names();
+  const document = running.group.documents.find(({ title }) => name.startsWith(title));
   if (!document) throw new Error("The list shows a document that the service does not have");
   document.jobs = [{ status: "running" }];
   await button("Обновить список").click();

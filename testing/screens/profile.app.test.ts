@@ -85,6 +85,8 @@ test("another login shows another account", async () => {
   await page.getByRole("dialog").getByLabel("Email").fill("d.sokolov@example.org");
   await page.getByRole("dialog").getByLabel("Пароль", { exact: true }).fill(SAMPLE_PASSWORD);
   await page.keyboard.press("Enter");
+  // Nothing of the user before stays on view.
+  await page.getByTitle("Мой профиль").click();
   await section("Информация о пользователе").getByText("Дмитрий Соколов").waitFor();
   await section("Мои сведения").getByText("Пока нет сохранённых сведений").waitFor();
 });
