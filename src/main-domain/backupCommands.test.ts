@@ -774,3 +774,32 @@ test("the start offers the last backup after a loss, or tells that only the sign
   await domain.groupCredentials.upsert("abc", {});
   expect(await domain.backupsCheckRecovery()).toEqual({});
 });
+
+test.each([
+  {
+    what: "were forgotten",
+    async end({ groupManager }: Domain) {
+      for (const group of ["abc", "xyz"]) await groupManager.removeConnection(group);
+    },
+    isOffered: false,
+  },
+  {
+    what: "have vanished",
+    async end({ databases, groupCredentials }: Domain) {
+      await groupCredentials.clear();
+      for (const group of ["abc", "xyz"]) await databases.deleteGroupData(group);
+    },
+    isOffered: true,
+  },
+])("once all groups $what, the next start offers the last backup: $isOffered", async ({ end, isOffered }) => {
+  const profile = temporaryFolder();
+  const domain = await startDomain(profile);
+  for (const short_name of ["abc", "xyz"]) await domain.groupManager.addConnection({ short_name });
+  const { uri } = await domain.backupsCreate();
+  await end(domain);
+
+  const next = await startDomain(profile);
+  const recovery = { backup: expect.objectContaining({ uri }) };
+  expect(await next.backupsCheckRecovery()).toEqual(isOffered ? { recovery } : {});
+  expect((await next.backupsList()).items.map((item) => item.uri)).toContain(uri);
+});

@@ -204,10 +204,10 @@ export class GroupManager {
     // Until now the group was known, and work that still ran may have made its database anew.
     await this.#deleteDatabase(shortName).catch(() => {});
     await this.#forgetFirstVersion(shortName);
-    if (!wasActive) return;
     const [next] = await this.#groupCredentials.list();
-    if (next) await this.#activate(next.short_name);
-    else await this.#preferences.save({ activeGroupId: null });
+    // With a backup in mind, the next start would take this for a loss and offer the sign-in that was meant to go.
+    if (!next) await this.#preferences.save({ activeGroupId: null, lastBackupMeta: null });
+    else if (wasActive) await this.#activate(next.short_name);
   }
 
   async #migrateFromV1() {
