@@ -1,5 +1,5 @@
 import { updateAppVersion, updateBuildNumber, updatePlatform } from "./environment.ts";
-import { endOfflineCooldown } from "./offlineCooldown.ts";
+import { endAllOfflineCooldowns } from "./offlineCooldown.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { host, preferences } from "./services.ts";
 import { fullScreenSwitch, type ShortcutPlace, shortcutsTransport } from "./sinks.ts";
@@ -76,7 +76,7 @@ export async function windowSetFullscreen(
 
 /** The user wants to see what the server has by now, also when it was not reached a moment ago. */
 export async function windowReloaded() {
-  endOfflineCooldown();
+  endAllOfflineCooldowns();
 }
 
 export async function shortcutsStatus() {

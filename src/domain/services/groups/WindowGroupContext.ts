@@ -27,9 +27,12 @@ export function endGroupWork(group: string) {
   works.delete(group);
 }
 
+/** What the running call is part of, if any. It may be over. */
+export const currentGroupWork = (): GroupWork | null => currentWork.getStore() ?? null;
+
 /** Lets what is done later still belong to what runs now, even when that is over by then. */
 export function keepGroupWork() {
-  const work = currentWork.getStore() ?? null;
+  const work = currentGroupWork();
   return <Result>(operation: () => Result) => currentWork.run(work, operation);
 }
 
