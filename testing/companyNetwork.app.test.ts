@@ -20,6 +20,8 @@ async function startProxy(origin: string) {
     response.end(page);
   }).on("connect", ({ url, headers }, client, head) => {
     asked.push(url ?? "");
+    // The browser breaks off what was refused.
+    client.on("error", () => client.destroy());
     if (headers["proxy-authorization"] !== login) {
       client.end("HTTP/1.1 407 Proxy Authentication Required\r\nProxy-Authenticate: Basic\r\n\r\n");
       return;

@@ -191,11 +191,13 @@ test("two users take turns, on a bad line and in the midst of syncs, and never g
     endSession: () => group.sessions.clear(),
     async change() {
       const next = user === anna ? dmitry : anna;
+      // Drawn before anything is asked, or what comes next would hang on who was quicker.
+      const staysWhenRefused = random(2) === 1;
       try {
         await dispatch("connectGroup", next);
       } catch (error) {
         expect(errorMessage(error)).toContain("ещё не отправлено");
-        if (random(2)) return;
+        if (staysWhenRefused) return;
         await dispatch("connectGroup", { ...next, forgetsUnsent: true });
         const arrived = group.tags.map(({ name }) => name);
         for (const [name, tag] of written) if (!arrived.includes(name)) tag.isGivenUp = true;

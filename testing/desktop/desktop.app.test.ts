@@ -110,13 +110,13 @@ test("a menu bar that nobody wanted keeps nothing from the text, and a second Al
 
 test("Ctrl+F opens the browser's own search", async () => {
   const { mainPage: page } = app;
-  await page.evaluate(`document.body.insertAdjacentHTML("beforeend", "<p>Договор № 118</p>")`);
+  await page.evaluate(`document.body.insertAdjacentHTML("beforeend", "<p>Договор № 1187</p>")`);
   const find = () => {
-    // It opens at its own pace.
-    hand("key", "--delay", "400", "ctrl+f", "1", "1", "8", "Escape");
+    // It opens at its own pace, and looks for fewer than four letters only after a while.
+    hand("key", "--delay", "400", "ctrl+f", "1", "1", "8", "7", "Escape");
     return page.evaluate(() => String(getSelection()));
   };
-  await expect.poll(find, POLL).toBe("118");
+  await expect.poll(find, POLL).toBe("1187");
 });
 
 test("a field for numbers takes what the context menu pastes", async () => {

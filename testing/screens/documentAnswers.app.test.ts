@@ -146,7 +146,7 @@ test("a document that comes late takes nobody from what he has gone on to", asyn
   const feed = { items: [{ content_type: "document", id: 21, title: "Приказ" }], total: 1, pages: 1 };
   const view = encodeURIComponent(JSON.stringify({ name: "feed" }));
   const page = await pages.open(`/#korvan-tab=${view}&korvan-group=sales`, {
-    answers: { "feed.list": { data: feed }, "docs.findByServerId": { data: DOCUMENT, delayMs: 1000 } },
+    answers: { "feed.list": { data: feed }, "docs.findByServerId": { data: DOCUMENT, delayMs: 3000 } },
   });
   const item = page.getByRole("button", { name: "Документ: Приказ" });
   const tab = page.getByRole("button", { name: /^Вкладка: Приказ/ });
