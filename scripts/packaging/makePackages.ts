@@ -67,8 +67,9 @@ async function makeDebianPackage(folder: string, { version, build }: { version: 
     "Installed-Size": size,
     Depends: DEPENDS.join(", "),
     // The first brings Russian texts of date fields and file dialogs, which the other browsers have already; the second
-    // shows the desktop's own file dialog, which takes files at a double click.
-    Recommends: `chromium-l10n | ${BROWSERS}, zenity | kdialog`,
+    // tells browsers whose the links of the application are; the third shows the desktop's own file dialog, which takes
+    // files at a double click.
+    Recommends: `chromium-l10n | ${BROWSERS}, desktop-file-utils, zenity | kdialog`,
     Section: "misc",
     Priority: "optional",
     Description: "Настольное приложение Korvan",
