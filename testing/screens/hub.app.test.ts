@@ -109,6 +109,23 @@ test("a row tells about its group, and its buttons do not open it", async () => 
   expect(await payloads(page, "switchGroup")).toEqual(["logistika"]);
 });
 
+test.each([
+  { connected: ["sales"], items: [{}], isWarned: true },
+  { connected: ["sales"], items: [], isWarned: false },
+  { connected: ["sales", "logistika"], items: [{}], isWarned: false },
+])("whoever forgets one of $connected reads of the sign-in in backups: $isWarned", async (given) => {
+  const answers = {
+    authStatus: status("sales", given.connected),
+    hasUnsentWork: { data: false },
+    "backups.list": { data: { dir: "/backups", items: given.items } },
+  };
+  const page = await openHub(answers);
+  await button(page, "Забыть группу").first().click();
+  await dialog(page).getByText("Группа останется на сервере").waitFor();
+  const advice = dialog(page).getByText("сначала удалите резервные копии в «Настройках»");
+  expect(await advice.count()).toBe(given.isWarned ? 1 : 0);
+});
+
 test("a name that is cut is whole in its tip", async () => {
   const page = await openHub();
   const name = page.locator("b", { hasText: "Отдел продаж" });

@@ -20,6 +20,8 @@ export type GroupListProps = {
   onSwitch?: () => void;
 };
 
+type Forgetting = { name: string; hasUnsentWork: boolean; leavesSignIn: boolean };
+
 type Props = GroupListProps & {
   /** Gets why a switch or a forgetting failed, and null when the next one starts. */
   onError: (message: string | null) => void;
@@ -28,7 +30,7 @@ type Props = GroupListProps & {
 export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onError }: Props) {
   const [busyGroup, setBusyGroup] = useState<string | null>(null);
   const [reloginGroup, setReloginGroup] = useState<GroupListEntry | null>(null);
-  const [forgetting, setForgetting] = useState<{ name: string; hasUnsentWork: boolean } | null>(null);
+  const [forgetting, setForgetting] = useState<Forgetting | null>(null);
   const documentCounts = useDocumentCounts(groups);
 
   async function change(command: "switchGroup" | "removeGroup", shortName: string, onDone: () => void) {
@@ -46,7 +48,10 @@ export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onE
   async function askToForget(name: string) {
     // Where nobody can tell, there may be some.
     const hasUnsentRows = await callDomain("hasUnsentWork", name).catch(() => true);
-    setForgetting({ name, hasUnsentWork: hasUnsentRows || findFormDraftGroups().includes(name) });
+    const hasUnsentWork = hasUnsentRows || findFormDraftGroups().includes(name);
+    // Without a group nobody gets to the settings any more, where backups can be deleted.
+    const leavesSignIn = groups.length === 1 && (await hasBackups().catch(() => true));
+    setForgetting({ name, hasUnsentWork, leavesSignIn });
   }
 
   function openAction(shortName: string) {
@@ -83,7 +88,7 @@ export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onE
       {forgetting && (
         <ConfirmDialog
           title="Забыть группу на этом компьютере?"
-          text={`С этого компьютера пропадут чаты, документы и настройки группы «${forgetting.name}». Группа останется на сервере — её можно будет подключить снова.${forgetting.hasUnsentWork ? " Что ещё не отправлено, пропадёт." : ""}`}
+          text={describeForgetting(forgetting)}
           confirmLabel="Забыть"
           tone="accent"
           isFinal
@@ -99,6 +104,21 @@ export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onE
       )}
     </>
   );
+}
+
+const hasBackups = async () => (await callDomain("backups.list", {})).items.length > 0;
+
+function describeForgetting({ name, hasUnsentWork, leavesSignIn }: Forgetting) {
+  return [
+    `С этого компьютера пропадут чаты, документы и настройки группы «${name}».`,
+    "Группа останется на сервере — её можно будет подключить снова.",
+    ...(hasUnsentWork ? ["Что ещё не отправлено, пропадёт."] : []),
+    ...(leavesSignIn
+      ? [
+          "Если компьютер перейдёт к другому человеку, сначала удалите резервные копии в «Настройках»: в них остаётся ваш вход.",
+        ]
+      : []),
+  ].join(" ");
 }
 
 /** By short name. They come from this computer, so nobody waits for the network. */
