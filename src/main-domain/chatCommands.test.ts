@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { addMessage } from "../../testing/service/dialogs.ts";
+import { addDialog, addMessage } from "../../testing/service/dialogs.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 
 const BEGINNING = "Поставщик обязан привезти товар за семь дней со дня";
@@ -50,6 +50,37 @@ test("an opened dialog has what was written elsewhere; without its server it is 
   // Whoever has just created one there has reached the server.
   const created = await dispatch("chat.createDialog");
   expect(await dispatch("chat.getMessages", { dialogId: created })).toMatchObject({ failure: undefined });
+});
+
+const LIST = "GET /g/sales/api/v1/dialogs?";
+const PROFILE = "GET /g/sales/auth/profile";
+
+test.each([
+  { when: "its owner has kept it for himself", stays: false },
+  { when: "it was deleted", isDeleted: true, stays: false },
+  { when: "a gateway refuses the list, too", failing: LIST, stays: true },
+  { when: "a gateway refuses the profile, too", failing: PROFILE, stays: true },
+  { when: "the session had ended", hasEnded: true, stays: true },
+])("a colleague's dialog that is refused stays here: $stays, when $when", async (situation) => {
+  const { isDeleted, failing, hasEnded, stays } = situation;
+  const { dispatch, sales, service, inSales, dialogSync, dialogs, events } = await startPulled();
+  const colleagues = addDialog(sales, { user_id: 2, title: "Оклады" });
+  addMessage(sales, colleagues, { role: "user", content: "Сколько получает Пётр?" });
+  await inSales(dialogSync.pull);
+  const { id: dialogId = 0 } = (await inSales(() => dialogs.getByUuid(colleagues.uuid))) ?? {};
+
+  if (isDeleted) sales.dialogs.splice(sales.dialogs.indexOf(colleagues), 1);
+  else colleagues.access_level = "invitation_only";
+  if (failing) service.switches.push({ match: failing, status: 403 });
+  if (hasEnded) {
+    service.switches.push({ match: `GET /g/sales/api/v1/dialogs/${colleagues.id}`, status: 403 });
+    sales.sessions.clear();
+  }
+  events.length = 0;
+  const opened = await dispatch("chat.getMessages", { dialogId });
+  expect(opened.messages.map(({ content }) => content)).toEqual(stays ? ["Сколько получает Пётр?"] : []);
+  expect(opened.dialog !== null).toBe(stays);
+  expect(events.some(({ kind }) => kind === "dialogs-updated")).toBe(!stays);
 });
 
 test.each([

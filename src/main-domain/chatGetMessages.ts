@@ -4,6 +4,7 @@ import type { ServiceDialog, ServiceMessage } from "../domain/services/client/di
 import type { DialogRow, MessageRow, OpenedDialog } from "../domain/utils/chat.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { failureText } from "../domain/utils/humanizeError.ts";
+import { isRefusal } from "../domain/utils/serviceErrors.ts";
 import { isOfflineCooldown, noteOfflineFailure, offlineFailure } from "./offlineCooldown.ts";
 import {
   activeJobs,
@@ -42,6 +43,10 @@ export async function chatGetMessages({ dialogId, userAction }: DialogRequest): 
       noteOfflineFailure(error);
       failure = failureText(error);
       console.warn("[main-domain] chat getMessages pull failed:", errorMessage(error));
+      // A colleague may have kept it for himself. The lists and the other windows show it as well.
+      if (isRefusal(error) && (await dialogSync.removeWithdrawn(dialogId))) {
+        emitChatEvent("dialogs-updated", {});
+      }
     }
   }
   return {

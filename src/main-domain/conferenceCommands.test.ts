@@ -91,6 +91,15 @@ test("a conference that the server has deleted doesn't open, also when no other 
   expect(await dispatch("conf.list")).toHaveLength(2);
 });
 
+test("a conference that is refused opens as long as the list has it", async () => {
+  const { dispatch, service, group, first, id } = await startConferences();
+  const opening = () => dispatch("conf.get", { id, refresh: true });
+  service.switches.push({ match: `GET /g/sales/api/conferences/${first.id}`, status: 403 });
+  expect(await opening()).toMatchObject({ conference: { id } });
+  group.conferences.shift();
+  await expect(opening()).rejects.toThrow("Видеоконференция удалена");
+});
+
 test("a new conference takes its people and tags along", async () => {
   const { dispatch, group } = await startConferences();
   const [tag] = await dispatch("tags.list");

@@ -9,9 +9,11 @@ import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { type JoinAnswer, roomUrlOf } from "../domain/services/client/conferences.ts";
 import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { isGone } from "../domain/services/sync/isGone.ts";
+import { isWithdrawn } from "../domain/services/sync/isWithdrawn.ts";
+import { readList } from "../domain/services/sync/readList.ts";
 import { CONFERENCE_DELETED, CONFERENCE_NOT_FOUND } from "../domain/utils/conferenceDeleted.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { statusOf } from "../domain/utils/serviceErrors.ts";
+import { isRefusal, statusOf } from "../domain/utils/serviceErrors.ts";
 import { backgroundPull } from "./backgroundPull.ts";
 import { backgroundPush } from "./backgroundPush.ts";
 import { type ConferenceInviteBlock, confInviteBlock } from "./confInviteBlock.ts";
@@ -105,12 +107,22 @@ async function refreshWithinPatience(conference: ConferenceRow) {
 
 /** The server's list leaves out links and names. Nor is an empty one believed when the only conference is gone. */
 async function refreshConference({ id, server_id }: ConferenceRow) {
+  const serverId = server_id ?? 0;
+  const ask = () => savrionClient.getConference(serverId);
   try {
-    await conferenceSync.applyServerRow(await savrionClient.getConference(server_id ?? 0));
+    await conferenceSync.applyServerRow(await ask());
   } catch (error) {
-    if (!(await isGone(error, savrionClient.getConferences))) throw error;
+    const isGoneBy = (refusal: unknown) => isConferenceGone(refusal, serverId);
+    if (!isRefusal(error) || !(await isWithdrawn(savrionClient, ask, isGoneBy))) throw error;
     await removeDeleted(id);
   }
+}
+
+/** Whoever may not read all of a conference may still take part in it, and then has it in his list. */
+async function isConferenceGone(error: unknown, serverId: number) {
+  if (statusOf(error) !== 403) return isGone(error, savrionClient.getConferences);
+  const { ids, hasGaps } = await readList(savrionClient.getConferences, async () => {});
+  return !hasGaps && !ids.has(serverId);
 }
 
 type ConferenceSave = {

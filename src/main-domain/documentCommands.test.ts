@@ -45,6 +45,15 @@ test("an opened document is as the server has it, and as it is here without the 
   expect(service.log).toHaveLength(asked);
 });
 
+test("a document that was deleted elsewhere doesn't open, unless the server finds nothing at all", async () => {
+  const { read, group, onServer, service, events } = await startDocument();
+  group.documents.splice(group.documents.indexOf(onServer), 1);
+  service.switches.push({ match: "GET /g/sales/api/documents?", times: 1, status: 404 });
+  expect(await read()).toMatchObject({ title: "Приказ" });
+  expect(await read()).toBeNull();
+  expect(events.at(-1)?.kind).toBe("docs-updated");
+});
+
 test("a text document without a text gets that of its newest file, in whichever encoding it is", async () => {
   const { read, onServer, dispatch, id } = await startDocument();
   onServer.content = " ";

@@ -2,6 +2,8 @@ import type { DocumentRow, ListedDocument } from "../domain/repositories/Documen
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { isGavPending } from "../domain/services/documents/extractProcessing.ts";
 import { renameLocalFileCache } from "../domain/services/documents/renameLocalFileCache.ts";
+import { isGone } from "../domain/services/sync/isGone.ts";
+import { isWithdrawn } from "../domain/services/sync/isWithdrawn.ts";
 import { decodeText } from "../domain/utils/decodeText.ts";
 import { utf8ByteLength } from "../domain/utils/documentFilename.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
@@ -71,10 +73,20 @@ async function refreshOpened(id: number, serverId: number) {
     return { graphError: document.graph_error || null, gavPending: isGavPending(document) };
   } catch (error) {
     console.warn("[main-domain] docs.get background refresh failed:", errorMessage(error));
+    if (isNotFound(error)) await removeIfGone(id, serverId);
     return { graphError: null, gavPending: false };
   } finally {
     await tags;
   }
+}
+
+async function removeIfGone(id: number, serverId: number) {
+  const ask = () => savrionClient.getDocument(serverId);
+  const isGoneBy = (error: unknown) => isGone(error, savrionClient.listDocuments);
+  // It stays when nobody can tell.
+  if (!(await isWithdrawn(savrionClient, ask, isGoneBy).catch(() => false))) return;
+  await documents.hardDelete(id);
+  emitChatEvent("docs-updated", {});
 }
 
 /** By uuid, the dates of the rows whose text is known to be right: on a slow line it takes seconds to find out. */

@@ -432,6 +432,20 @@ test("a dialog that was deleted elsewhere stays readable, and says that it is go
   expect(await messages()).toEqual(["Когда истекает договор № 118?", "В конце марта."]);
 });
 
+test("a colleague's dialog that he keeps for himself leaves the screen, too", async () => {
+  const colleague = running.group.users.find(({ id }) => id !== dialog.user_id);
+  dialog = addDialog(running.group, { user_id: colleague?.id ?? 0, title: "Оклады" });
+  addMessage(running.group, dialog, { role: "assistant", content: "В конце марта." });
+  await button("Обновить список").click();
+  await button("Все").click();
+  await openDialog();
+  dialog.access_level = "invitation_only";
+  await button("Обновить историю").click();
+  await page.getByText("Диалог не найден. Вернитесь и откройте заново.").waitFor();
+  await page.getByText("В конце марта.").waitFor({ state: "detached" });
+  expect(await page.getByText(dialog.title ?? "").count()).toBe(0);
+});
+
 test("a dictation ends once the answer begins, before the talk in the room gets into the next question", async () => {
   await page.evaluate(() => {
     navigator.mediaDevices.getUserMedia = async () =>

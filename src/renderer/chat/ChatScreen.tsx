@@ -92,11 +92,15 @@ export function ChatScreen(props: Props) {
     },
     onChange: follow,
   });
-  const { dialog, messages, isStreaming, pause } = state;
+  const { isStreaming, pause } = state;
+  const isOwn = dialogOwnership(state.dialog, userId);
+  const isForeign = isOwn === false;
+  // Its owner may have kept it for himself. One's own can still be read.
+  const isWithdrawn = state.isGone === true && isForeign;
+  const dialog = isWithdrawn ? null : state.dialog;
+  const messages = isWithdrawn ? [] : state.messages;
   const reading = useAutoRead(dialogId, messages);
   const error = state.trouble ?? state.error ?? state.failure;
-  const isOwn = dialogOwnership(dialog, userId);
-  const isForeign = isOwn === false;
 
   const asking = useAsking({
     dialogId,
@@ -185,7 +189,8 @@ export function ChatScreen(props: Props) {
   const columnWidth = column.width ?? COLUMN_WIDTHS.usual;
   const { beginEdit } = input;
   const { onOpenDocumentRef } = props;
-  const [cover, setCover] = useState<Cover | null>(null);
+  const [covering, setCover] = useState<Cover | null>(null);
+  const cover = isWithdrawn ? null : covering;
   const uncover = () => setCover(null);
   const actions = useMemo(
     () => ({
@@ -225,7 +230,7 @@ export function ChatScreen(props: Props) {
           <ErrorLine>{error}</ErrorLine>
         </div>
       )}
-      {messages ? (
+      {messages && !isWithdrawn && (
         <MessageList
           messages={messages}
           earlierCount={state.earlierCount}
@@ -237,12 +242,13 @@ export function ChatScreen(props: Props) {
           list={list}
           field={field}
         />
-      ) : (
+      )}
+      {!messages && (
         <div className="messages">
           <Loading rows={4} />
         </div>
       )}
-      <footer className="chat-foot">
+      <footer className="chat-foot" hidden={isWithdrawn}>
         <div hidden={isStreaming}>
           <SlowVoiceOffer />
         </div>

@@ -1,6 +1,7 @@
 import type { BridgeEvent, ChatEvents, ServerId } from "../../domain/utils/bridgeEvents.ts";
 import {
   type AnswerStats,
+  DIALOG_MISSING,
   type DialogAccess,
   type DialogRow,
   type MessageRow,
@@ -25,6 +26,8 @@ export type Pause = {
 
 export type DialogState = {
   dialog: DialogRow | null;
+  /** It was deleted here or elsewhere, or is no longer meant for this user. */
+  isGone?: boolean;
   /** Missing until they have been read. */
   messages?: readonly ShownMessage[];
   /** So many come before them that have not been read yet. */
@@ -56,6 +59,7 @@ type OwnChanges = {
   /** After a change that its own event does not tell whole. */
   described: DialogEnd;
   failed: { message: string };
+  gone: Record<never, never>;
   asked: Record<never, never>;
   tried: Record<never, never>;
   "offer-closed": Record<never, never>;
@@ -102,6 +106,8 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
       return { ...state, dialog: payload.dialog, messages: withStored(state, payload) };
     case "failed":
       return { ...state, error: payload.message, messages: state.messages ?? [] };
+    case "gone":
+      return { ...state, isGone: true, error: DIALOG_MISSING, messages: state.messages ?? [] };
     case "asked":
       return { ...state, hasOffer: false, error: null, failure: undefined };
     case "tried":

@@ -52,7 +52,7 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
   async function describe() {
     const newest = await callDomain("chat.getNewestMessages", { dialogId }).catch(() => null);
     if (!newest) return;
-    if (!newest.dialog) return showFailure(new Error(DIALOG_MISSING));
+    if (!newest.dialog) return dispatch({ kind: "gone", payload: {} });
     dispatch({ kind: "described", payload: newest });
     const { messages, isStreaming, failure } = latestState.current;
     const isSame = !failure && hasSameMessages(latestState.current, newest);

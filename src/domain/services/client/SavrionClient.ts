@@ -36,6 +36,8 @@ export function createSavrionClient({ files, ...stores }: ClientStores & { files
       loginRaw: (baseUrl: string, group: string, email: string, password: string) =>
         loginRaw({ baseUrl, group, email, password }, signal),
       activeSessionCookie: () => connections.activeSessionCookie(),
+      /** Of the calling group: another number tells that its session had ended. */
+      signInCount: async () => sessions.signInCount(await connections.loadActive()),
       hasGroupContext: () => connections.hasGroupContext(),
       serverAddress: () => connections.serverAddress(),
       storeRenewedCookies: () => connections.storeRenewedCookies(),

@@ -171,6 +171,14 @@ test("an ended session, which gets an empty list, deletes nothing and is renewed
   expect(service.log.filter(({ path }) => path.endsWith("/auth/profile"))).toHaveLength(3);
 });
 
+test("whoever may read nothing any more loses what he is refused, and not what a server has lost", async () => {
+  const { dialogSync, group, here, titlesHere } = await startPulled();
+  for (const dialog of group.dialogs) Object.assign(dialog, { user_id: 2, access_level: "invitation_only" });
+  group.dialogs.shift();
+  expect(await dialogSync.pull()).toMatchObject({ pulled: 0 });
+  expect(await titlesHere()).toEqual([here.title]);
+});
+
 test("a refused deletion brings the dialog back and holds up nothing", async () => {
   const { dialogSync, dialogs, group, here, titlesHere, lastLogged } = await startPulled();
   const [others, gone, mine] = await Promise.all(group.dialogs.map(({ uuid }) => dialogs.getByUuid(uuid)));

@@ -5,12 +5,13 @@ import type { DialogRow } from "../../utils/chat.ts";
 import { compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
 import { DEFAULT_DIALOG_TITLE, isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { AuthError, isRefusal, statusOf } from "../../utils/serviceErrors.ts";
+import { AuthError, isRefusal } from "../../utils/serviceErrors.ts";
 import type { ServiceDialog, ServiceMessage } from "../client/dialogs.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import { groupRuns, type PushOptions } from "./groupRuns.ts";
 import { isGone } from "./isGone.ts";
+import { isWithdrawn } from "./isWithdrawn.ts";
 import { logRun, type Rejection, reportRejections } from "./logRun.ts";
 import { type Outcome, pullList, type Transaction } from "./pullList.ts";
 import type { PageRequest } from "./readList.ts";
@@ -53,12 +54,15 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
   /** A list that was asked for before the deletion would bring them back. */
   const deletedHere = new Set<string | null>();
 
-  return { ...groupRuns({ pull, push }), pullMessages, deleteOnServer };
+  return { ...groupRuns({ pull, push }), pullMessages, removeWithdrawn, deleteOnServer };
 
   /** An expired session is not refused the list, but gets an empty one. */
   async function pull() {
     const first = await pullOnce();
-    if (!first.suspiciousEmpty || !(await renewDeadSession())) return first;
+    const session = first.suspiciousEmpty ? await probeSession() : null;
+    // So does whoever may read nothing any more. A server that has lost all dialogs refuses none.
+    if (session === "alive") await removeMissing(await dialogs.findLocallySyncedMissingFromServer([]), [403]);
+    if (session !== "renewed") return first;
     console.log("[DialogSync] пустой мягкий список + дохлая сессия — перелогин, повторяем pull");
     const second = await pullOnce();
     return {
@@ -68,21 +72,20 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     };
   }
 
-  /** The profile does refuse it. Then the client signs in anew, which shows in the cookie. */
-  async function renewDeadSession() {
+  /** The profile does refuse it, and then the client signs in anew. Null when nobody can tell, or has just been told. */
+  async function probeSession() {
     const group = requireWindowGroup();
-    if (isRecent(lastAuthProbeAt.get(group), AUTH_PROBE_INTERVAL_MS)) return false;
-    const before = await client.activeSessionCookie();
+    if (isRecent(lastAuthProbeAt.get(group), AUTH_PROBE_INTERVAL_MS)) return null;
+    const signInCount = await client.signInCount();
     try {
       await client.getProfile();
     } catch (error) {
       console.warn("[DialogSync] auth probe failed:", errorMessage(error));
-      return false;
+      return null;
     }
-    const after = await client.activeSessionCookie();
-    if (after && after !== before) return true;
+    if ((await client.signInCount()) !== signInCount) return "renewed";
     lastAuthProbeAt.set(group, performance.now());
-    return false;
+    return "alive";
   }
 
   async function pullOnce() {
@@ -185,24 +188,28 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
   }
 
   /** A dialog can be missing from the list for other reasons than its deletion, so the server is asked for each. */
-  async function removeMissing(missing: { id: number }[]) {
+  async function removeMissing(missing: { id: number }[], statuses?: number[]) {
     for (let start = 0; start < missing.length; start += DETAIL_CHUNK) {
-      await Promise.all(missing.slice(start, start + DETAIL_CHUNK).map(({ id }) => removeIfGone(id)));
+      await Promise.all(
+        missing.slice(start, start + DETAIL_CHUNK).map(({ id }) => removeWithdrawn(id, statuses)),
+      );
     }
   }
 
-  async function removeIfGone(id: number) {
-    const row = await dialogs.getById(id);
-    if (!row?.server_id) return;
-    try {
-      await client.getDialog(row.server_id);
-    } catch (error) {
-      // Somebody else's dialog is refused once it is no longer meant for this user.
-      const isRefused = statusOf(error) === 403;
-      if (isRefused || (await isGone(error, client.getDialogs).catch(() => false)))
-        await dialogs.hardDelete(id);
-      else console.warn(`[DialogSync] missing dialog ${id} stays:`, errorMessage(error));
-    }
+  /**
+   * Takes a dialog away if the server has it no longer, or no longer for this user: somebody else's is refused then. Tells
+   * whether it did.
+   */
+  async function removeWithdrawn(id: number, statuses = [403, 404]) {
+    const { server_id: serverId } = (await dialogs.getById(id)) ?? {};
+    if (!serverId) return false;
+    const isGoneBy = (error: unknown) => isGone(error, client.getDialogs, statuses);
+    const mustGo = await isWithdrawn(client, () => client.getDialog(serverId), isGoneBy).catch((error) => {
+      console.warn(`[DialogSync] missing dialog ${id} stays:`, errorMessage(error));
+      return false;
+    });
+    if (mustGo) await dialogs.hardDelete(id);
+    return mustGo;
   }
 
   /**
