@@ -727,13 +727,16 @@ test("data of the user before come back only together with her sign-in", async (
 });
 
 test("another computer can't read the sign-ins, and says which groups have to be connected anew", async () => {
-  const { uri } = await createProfileWithBackup();
+  const { profile, uri } = await createProfileWithBackup();
   const elsewhere = await startDomain(temporaryFolder(), fakeEncryption({ user: "boris" }));
   expect(await elsewhere.backupsPreview({ uri })).toMatchObject({
     groupsToConnect: ["dunmara", "my_group_1"],
   });
   await elsewhere.groupCredentials.upsert("my_group_1", {});
-  expect(await elsewhere.backupsGroupsToConnect({ uri })).toEqual(["dunmara"]);
+  const groupsToConnect = ["dunmara"];
+  expect(await elsewhere.backupsSignIns({ uri })).toEqual({ areReplaced: false, groupsToConnect });
+  const here = await startDomain(profile);
+  expect(await here.backupsSignIns({ uri })).toEqual({ areReplaced: true, groupsToConnect });
 });
 
 test("no data of another user come from another computer under the sign-in here", async () => {

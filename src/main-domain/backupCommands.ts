@@ -26,7 +26,7 @@ export const BACKUP_COMMANDS = {
   "backups.restore": backupsRestore,
   "backups.delete": backupsDelete,
   "backups.preview": backupsPreview,
-  "backups.groupsToConnect": backupsGroupsToConnect,
+  "backups.signIns": backupsSignIns,
   "backups.checkRecovery": backupsCheckRecovery,
 };
 
@@ -77,10 +77,10 @@ export async function backupsPreview(payload: BackupRef) {
   return await backupPreview.countData(payload.uri);
 }
 
-/** The same as in the preview, without counting everything. */
-export async function backupsGroupsToConnect(payload: BackupRef) {
+/** What the user should know before a restore, without counting everything. */
+export async function backupsSignIns(payload: BackupRef) {
   if (!payload?.uri) throw new Error(NO_FILE_CHOSEN);
-  return await backupPreview.findGroupsToConnect(payload.uri);
+  return await backupPreview.describeSignIns(payload.uri);
 }
 
 /** What the user should know at the start, and later when damage was found. */

@@ -85,7 +85,7 @@ async function openHub(answers: Record<string, FakeAnswer> = {}) {
       "docs.countsByGroup": { data: {} },
       "shortcuts.status": { data: {} },
       "backups.list": { data: { dir: "/backups", items: [backup(24), backup(23)] } },
-      "backups.groupsToConnect": { data: ["logistika"] },
+      "backups.signIns": { data: { areReplaced: true, groupsToConnect: ["logistika"] } },
       "sync.settingsGet": { data: SYNC },
       "about.get": { data: { version: "4.2.0", build: 270, platform: "linux", arch: "x64" } },
       ...answers,
@@ -139,6 +139,7 @@ test("a failed restore can be tried again; Escape closes the question with the s
   const page = await openSettings({ "backups.restore": { error: "Диск переполнен" } });
   await button(page, "Восстановить").first().click();
   const question = dialog(page, "Восстановить из копии?");
+  await question.getByText("Входы в группы тоже станут такими, как в копии.").waitFor();
   await question.getByText("потом заново: «logistika»").waitFor();
   const confirm = question.getByRole("button", { name: "Восстановить" });
   await confirm.click();

@@ -7,7 +7,7 @@ import { useNotice } from "../kit/hooks/useNotice.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { SettingsSection } from "../kit/SettingsSection.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
+import { type Answer, callDomain } from "../lib/desktopBridge.ts";
 import { formatBackupDate } from "../lib/format.ts";
 import { BackupRow } from "./BackupRow.tsx";
 import { describeGroupsToConnect } from "./describeGroupsToConnect.ts";
@@ -15,6 +15,11 @@ import "./BackupsSection.css";
 
 /** What is put back after damage or a loss; `savedAt` tells when a backup last had it. */
 type Part = { databases: string[]; title: string; savedAt: string | undefined };
+
+type SignIns = Answer<"backups.signIns">;
+
+/** Whoever becomes another user unasked is worse off than who reads of it in vain. */
+const UNKNOWN_SIGN_INS: SignIns = { areReplaced: true, groupsToConnect: [] };
 
 const readBackups = () => callDomain("backups.list", {});
 
@@ -45,9 +50,8 @@ export function BackupsSection({ only }: { only?: Part }) {
   async function askToRestore(backup: BackupEntry) {
     const { uri } = backup;
     // Without `only` the connections are replaced, too.
-    const groups = only ? [] : await callDomain("backups.groupsToConnect", { uri }).catch(() => []);
-    const text = `${describeRestore(backup, only)} ${describeGroupsToConnect(groups)}`.trim();
-    setQuestion({ about: "restore", backup, text });
+    const signIns = only ? null : await callDomain("backups.signIns", { uri }).catch(() => UNKNOWN_SIGN_INS);
+    setQuestion({ about: "restore", backup, text: describeRestore(backup, only, signIns) });
   }
 
   async function restore({ uri }: BackupEntry) {
@@ -158,12 +162,16 @@ export function BackupsSection({ only }: { only?: Part }) {
   );
 }
 
-function describeRestore({ date }: BackupEntry, only: Part | undefined) {
+function describeRestore({ date }: BackupEntry, only: Part | undefined, signIns: SignIns | null) {
   const since = only?.savedAt ? ", включая то, что вы написали там после пропажи" : "";
   const replaced = only ? `Будут заменены только ${only.title}${since}` : "Текущие данные будут заменены";
   return [
     `Копия от ${formatBackupDate(date)}. ${replaced} (сначала создастся страховочная копия).`,
     ...(only ? ["Всё остальное, включая подключения групп, останется как есть."] : []),
+    ...(signIns?.areReplaced ? ["Входы в группы тоже станут такими, как в копии."] : []),
     "После восстановления приложение перезагрузится.",
-  ].join(" ");
+    describeGroupsToConnect(signIns?.groupsToConnect ?? []),
+  ]
+    .join(" ")
+    .trim();
 }

@@ -48,6 +48,14 @@ export class BackupPreview {
     return { ...counts, hasCredentials, groupsToConnect: await this.findGroupsToConnect(backupUri) };
   }
 
+  /** What becomes of the groups' connections when the backup is restored. */
+  async describeSignIns(backupUri: string) {
+    return {
+      areReplaced: await this.#credentials.hasSignIns(backupUri),
+      groupsToConnect: await this.findGroupsToConnect(backupUri),
+    };
+  }
+
   /** Groups whose data come back with the backup, and nobody sees them before he connects them anew. */
   async findGroupsToConnect(backupUri: string) {
     const connected = await this.#credentials.findGroupsAfterRestore(backupUri);

@@ -94,8 +94,7 @@ export class CredentialsCompanion {
 
   /** The groups whose sign-ins a restore leaves as they are, though the backup has another user's data for them. */
   async findGroupsOfOthers(mainFile: string, { leavesSignIns }: { leavesSignIns: boolean }) {
-    const records = await this.readCredentialsSidecar(mainFile);
-    const content = await this.#readContent(GROUPS_KEY, records?.[GROUPS_KEY] ?? null).catch(() => null);
+    const content = await this.#readGroups(mainFile);
     if (content) return leavesSignIns ? await this.#findGroupsOfOthers(content) : [];
     // From another computer. The data tell themselves whose they are.
     const found: string[] = [];
@@ -116,12 +115,21 @@ export class CredentialsCompanion {
     return present.filter(isOfOther).map(({ short_name }) => short_name);
   }
 
-  /** The groups that are connected once the backup was restored: its own, where this computer can read their sign-ins. */
+  /** Whether the backup has sign-ins that this computer can read: a restore puts them in the place of the present ones. */
+  async hasSignIns(mainFile: string) {
+    return (await this.#readGroups(mainFile)) !== null;
+  }
+
+  /** The groups that are connected once the backup was restored. */
   async findGroupsAfterRestore(mainFile: string) {
-    const records = await this.readCredentialsSidecar(mainFile);
-    const content = await this.#readContent(GROUPS_KEY, records?.[GROUPS_KEY] ?? null).catch(() => null);
+    const content = await this.#readGroups(mainFile);
     if (content) return Object.keys(content.groups ?? {});
     return (await this.#groupCredentials.list()).map(({ short_name }) => short_name);
+  }
+
+  async #readGroups(mainFile: string) {
+    const records = await this.readCredentialsSidecar(mainFile);
+    return await this.#readContent(GROUPS_KEY, records?.[GROUPS_KEY] ?? null).catch(() => null);
   }
 
   /**
