@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { SAMPLE_PASSWORD } from "../service/sampleGroups.ts";
 import { startSignedIn } from "../startSignedIn.ts";
 
-test("a window of its own stays with its group and brings its tab back to it", async () => {
+test("a window of its own stays with its group, where its tab waits once it is closed", async () => {
   const { page, service, stop } = await startSignedIn();
   onTestFinished(stop);
   await page.getByRole("button", { name: "Пользователи", exact: true }).click();
@@ -29,7 +29,9 @@ test("a window of its own stays with its group and brings its tab back to it", a
   expect(await popout.title()).toBe("Korvan — Отдел продаж — Пользователи");
 
   await popout.close({ runBeforeUnload: true });
-  await expect.poll(() => page.title()).toBe("Korvan — Отдел продаж — Главная");
+  await expect.poll(() => page.context().pages()).not.toContain(popout);
+  await page.getByRole("button", { name: "logistika", exact: true }).click();
+  await page.getByRole("menuitem", { name: "sales" }).click();
   await page.getByRole("button", { name: "Вкладка: Пользователи" }).click();
   await page.getByText("Дмитрий Соколов").waitFor();
 });

@@ -104,6 +104,16 @@ test("a form that is being filled in stays when a notification is clicked", asyn
   expect(domain).not.toHaveBeenCalledWith("switchGroup", "logistika");
 });
 
+test("the tab of a closed window waits in its group, and the user stays in his", async () => {
+  const domain = vi.fn(async () => null);
+  const { workspace, links, views } = await openWindow({ domain });
+  const view = { name: "document", documentId: 5 } as const;
+  links.takeBackTabs({ items: [{ view, title: "Договор" }], group: "logistika" });
+  expect(workspace.get().tabSets.logistika?.tabs).toMatchObject([{ view: { name: "hub" } }, { view }]);
+  expect(views()).toEqual([{ name: "hub" }]);
+  expect(domain).not.toHaveBeenCalled();
+});
+
 test("an older notification of a group that was forgotten since leads nowhere, an invitation still does", async () => {
   const { workspace, links, views } = await openWindow({});
   links.openNotificationLink("korvan://documents?group=forgotten");

@@ -158,14 +158,11 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
       });
     },
 
-    /** The tabs of a closed pop-out window come back to the group that they belong to. */
-    async takeBackTabs(payload: Event<"onTabsReturn">) {
-      const { items, switchTo } = readHandedTabs(payload, windowGroup(workspace.get()));
-      if (items.length > 0 && switchTo && !isFormInAnyTab()) await session.switchTo(switchTo).catch(() => {});
-      // Several windows may close at once, so what counts is the group of the tabs and not the one shown in the end.
+    /** The tabs of a closed pop-out window wait in the group that they belong to, whichever one the user works in. */
+    takeBackTabs(payload: Event<"onTabsReturn">) {
       const isConnected = workspace.get().groups?.some(({ short_name }) => short_name === payload.group);
       const group = isConnected ? payload.group : windowGroup(workspace.get());
-      const tabs = items
+      const tabs = readHandedTabs(payload)
         // A section exists in every group, a document only in its own.
         .filter(({ view }) => isConnected || !payload.group || isWholeSection(view))
         .map(({ view, title }) => newTab({ kind: view.name, view, title }));
@@ -175,9 +172,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     },
 
     adoptTab(payload: Event<"onTabsAdopt">) {
-      for (const { view, title } of readHandedTabs(payload, null).items) {
-        navigation.openViewTab(view, { title });
-      }
+      for (const { view, title } of readHandedTabs(payload)) navigation.openViewTab(view, { title });
     },
   };
 }

@@ -78,15 +78,11 @@ test("two views are the same entity by the text of their ids", () => {
   expect(isSameEntity({ name: "document", documentId: 3 }, { name: "dialogs", dialogId: 3 })).toBe(false);
 });
 
-test("reads one handed tab or several, and the group they belong to", () => {
+test("reads one handed tab or several", () => {
   const view = { name: "tags" };
-  expect(readHandedTabs({ view, title: "Теги" }, "sales")).toEqual({
-    items: [{ view, title: "Теги" }],
-    switchTo: null,
-  });
-  expect(readHandedTabs({ items: [{ view }, { view: {} }, null], group: "stock" }, "sales")).toEqual({
-    items: [{ view, title: "" }],
-    switchTo: "stock",
-  });
-  expect(readHandedTabs(null, null)).toEqual({ items: [], switchTo: null });
+  expect(readHandedTabs({ view, title: "Теги" })).toEqual([{ view, title: "Теги" }]);
+  expect(readHandedTabs({ items: [{ view }, { view: {} }, null], group: "stock" })).toEqual([
+    { view, title: "" },
+  ]);
+  expect(readHandedTabs(null)).toEqual([]);
 });

@@ -146,17 +146,10 @@ export function findTabOf({ tabs, activeTabId }: TabsState, view: TabView) {
   return found.find(({ id }) => id === activeTabId) ?? found[0];
 }
 
-/**
- * Reads tabs that another window hands over: one `{ view, title }`, or several as `{ items, group }`. `switchTo` is the
- * group they belong to when the window shows another.
- */
-export function readHandedTabs(payload: unknown, currentGroup: string | null) {
-  const { items: several, group } = asRecord(payload);
-  const items = Array.isArray(several) && several.length > 0 ? several : [payload];
-  return {
-    items: items.flatMap(readTabRef),
-    switchTo: typeof group === "string" && group && currentGroup && group !== currentGroup ? group : null,
-  };
+/** Reads tabs that another window hands over: one `{ view, title }`, or several as `{ items }`. */
+export function readHandedTabs(payload: unknown): TabRef[] {
+  const { items } = asRecord(payload);
+  return (Array.isArray(items) && items.length > 0 ? items : [payload]).flatMap(readTabRef);
 }
 
 function readTabRef(item: unknown): TabRef[] {
