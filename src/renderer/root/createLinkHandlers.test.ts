@@ -81,6 +81,34 @@ test.each([
   expect(views()).toEqual(before.map((view) => (isDeepStrictEqual(view, instead) ? front : view)));
 });
 
+test.each([
+  { inFront: { name: "document", documentId: 9 }, stays: true },
+  { inFront: { name: "dialogs", dialogId: 7 }, stays: true },
+  { inFront: { name: "documents", tagId: 1 }, stays: false },
+] as const)("$inFront stays ($stays) when something else comes", async ({ inFront, stays }) => {
+  const rows = [{ id: 8, server_id: 80 }];
+  const { workspace, links, navigation, views } = await openWindow({ domain: async () => rows });
+  const { tabs } = workspace.get();
+  const comings = [
+    { view: { name: "dialogs", dialogId: 8 }, come: () => links.openLink("korvan://chat?dialogId=80") },
+    {
+      view: { name: "conference", conferenceId: 8 },
+      come: () => links.openLink("korvan://conference?id=80"),
+    },
+    {
+      view: { name: "conference", conferenceId: 8 },
+      come: () => links.showClosedConference({ localId: 8, serverId: 80, reason: "closed", comesBack: true }),
+    },
+  ];
+  for (const { view, come } of comings) {
+    workspace.change((old) => ({ ...old, tabs }));
+    navigation.openViewTab(inFront);
+    come();
+    await vi.waitFor(() => expect(views()).toEqual([{ name: "hub" }, ...(stays ? [inFront] : []), view]));
+    expect(workspace.get().tabs.activeTabId).toBe(workspace.get().tabs.tabs.at(-1)?.id);
+  }
+});
+
 test("a dialog that another window shows comes forward there, and here all stays as it is", async () => {
   const { workspace, links, focusAppWindow, views } = await openWindow({
     hasForm: true,

@@ -28,17 +28,24 @@ const SECTIONS = {
 /** What reaches the window from outside: links, notifications, tabs of other windows, the end of a conference. */
 export function createLinkHandlers(workspace: WorkspaceStore, session: Session, navigation: Navigation) {
   /**
-   * For what the user did not ask for in the tab that he sees: it opens where it stands already, and else a form that is
-   * open there stays as it is.
+   * For what the user did not ask for in the tab that he sees: it opens where it stands already, and else in place of a
+   * list, but never of what he reads or writes.
    */
   function navigate(view: TabView, sectionFrom?: ViewName) {
     if (navigation.showTabOf(view)) return;
-    spareForm();
-    navigation.navigate(view, sectionFrom);
+    if (isTabInUse()) navigation.openViewTab(view, { sectionFrom });
+    else navigation.navigate(view, sectionFrom);
   }
 
-  function spareForm() {
-    if (isFormOpen()) navigation.openViewTab({ name: "hub" });
+  /** Whether the user has a form, a document or a dialog before him. */
+  function isTabInUse() {
+    const { documentId, dialogId } = activeView() ?? {};
+    return isFormOpen() || Boolean(documentId ?? dialogId);
+  }
+
+  function activeView() {
+    const { tabs, activeTabId } = workspace.get().tabs;
+    return tabs.find(({ id }) => id === activeTabId)?.view;
   }
 
   async function openRoute(route: DeepLinkRoute) {
@@ -85,7 +92,8 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
   }
 
   async function openDialog(serverId: string | number | null) {
-    if (!navigation.showTabOf({ name: "dialogs" })) spareForm();
+    const startPage = { name: "dialogs" } as const;
+    if (!navigation.showTabOf(startPage) && isTabInUse()) navigation.openViewTab(startPage);
     if (serverId === null) navigation.openDialogs();
     else await navigation.openDialogRef(serverId);
   }
@@ -101,9 +109,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
 
   /** Leads from the list to one conference, unless the user has gone elsewhere meanwhile. */
   function showConference(conferenceId: number, isAwaited: boolean) {
-    const { tabs, activeTabId } = workspace.get().tabs;
-    const active = tabs.find(({ id }) => id === activeTabId);
-    if (active?.view.name !== "conferences") return;
+    if (activeView()?.name !== "conferences") return;
     if (isAwaited) navigate({ name: "conference", conferenceId });
     else navigation.openConferenceRef(conferenceId, { activate: false });
   }
