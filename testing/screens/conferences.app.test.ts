@@ -112,6 +112,7 @@ test("a start is typed, pasted or chosen, and sent once it was seen; a new serie
   await button("Новая видеоконференция").click();
   await page.keyboard.type("Обход склада");
   await button("Повторяется").click();
+  expect(await days()).toEqual([]);
   await button("Открыть календарь").click();
   await page.keyboard.press("ArrowRight");
   await page.keyboard.press("Enter");

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
 import { changedFields } from "../kit/hooks/useRowEdit.ts";
 import {
@@ -40,8 +40,6 @@ const CONFERENCE: ConferenceRow = {
   notify_on_start: null,
 };
 
-afterEach(() => void vi.useRealTimers());
-
 test("what nobody touched is not sent, however little of it the form can show", () => {
   const values = conferenceValues(CONFERENCE);
   const changed = (form: typeof values) => changedFields(conferenceFields(form), untouchedFields(CONFERENCE));
@@ -67,11 +65,10 @@ test("a repetition begins on the weekday of the start, and ends when the confere
   expect(conferenceFields(withKind(weekly, "persistent")).recurrence_rule).toBe("FREQ=WEEKLY;BYDAY=SU");
   expect(conferenceFields(withKind(weekly, "once")).recurrence_rule).toBeNull();
 
-  vi.setSystemTime(new Date(2027, 2, 9));
   const undated = withKind(conferenceValues(null), "recurring");
-  expect(shownDays(undated)).toEqual(["TU"]);
+  expect(shownDays(undated)).toEqual([]);
   const onMondays = withDayToggled(undated, "MO");
-  expect(shownDays({ ...onMondays, start: "2027-03-15T10:00" })).toEqual(["MO"]);
+  expect(shownDays({ ...onMondays, start: "2027-03-16T10:00" })).toEqual(["MO"]);
 
   const thursday = { ...undated, start: "2027-03-11T10:00" };
   expect(shownDays(thursday)).toEqual(["TH"]);

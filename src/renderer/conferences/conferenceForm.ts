@@ -71,18 +71,18 @@ export function withRepeat(values: ConferenceValues, repeat: RepeatMode): Confer
 
 export function withDayToggled(values: ConferenceValues, day: Weekday): ConferenceValues {
   const days = shownDays(values);
-  if (days.includes(day)) return { ...values, days: days.filter((other) => other !== day) };
-  // Today's weekday was only a guess.
-  const isGuess = !values.days && !values.start;
-  return { ...values, days: isGuess ? [day] : [...days, day] };
+  return {
+    ...values,
+    days: days.includes(day) ? days.filter((other) => other !== day) : [...days, day],
+  };
 }
 
-/** The chosen ones, else the weekday of the start, or of today while there is none. */
+/** The chosen ones, else the weekday of the start. */
 export function shownDays({ days, start }: ConferenceValues) {
   if (days) return days;
-  const date = parseConferenceTime(start) ?? new Date();
+  const date = parseConferenceTime(start);
   // The days of the form begin with Monday, those of a date with Sunday.
-  const day = ConferenceWeekdays.at(date.getDay() - 1);
+  const day = date && ConferenceWeekdays.at(date.getDay() - 1);
   return day ? [day.code] : [];
 }
 
