@@ -125,6 +125,14 @@ test("a start is typed, pasted or chosen, and sent once it was seen; a new serie
   await page.keyboard.type("31.06.2027 9:00");
   await button("Создать").click();
   await page.getByText("Такого дня нет").waitFor();
+  // It marks no day, so each can be chosen.
+  await page.keyboard.press("Alt+ArrowDown");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => start.inputValue()).toMatch(/ 09:00$/);
+  await page.keyboard.press("Control+A");
+  await page.keyboard.type(`1.1.${new Date().getFullYear() - 1} 9:00`);
+  await page.keyboard.press("Enter");
+  await page.getByText("Этот день уже прошёл").waitFor();
   await page.keyboard.press("Control+A");
   await page.keyboard.type("30.6.27 9:00");
   await page.keyboard.press("Enter");
@@ -134,8 +142,10 @@ test("a start is typed, pasted or chosen, and sent once it was seen; a new serie
   await page.evaluate(() => navigator.clipboard.writeText("6\u00a0июля 2027 г.\u00a0в 10:00\n"));
   await page.keyboard.press("Control+A");
   await page.keyboard.press("Control+V");
-  await page.getByLabel("Длительность").focus();
+  await page.keyboard.press("Tab");
+  await page.keyboard.type("60");
   await expect.poll(() => start.inputValue()).toBe("06.07.2027 10:00");
+  expect(await page.getByLabel("Длительность").inputValue()).toBe("60");
 
   await button("Открыть календарь").click();
   await page.keyboard.press("ArrowRight");

@@ -42,6 +42,18 @@ test.each([
   expect("error" in read ? read.error : read.value).toBe(expected);
 });
 
+test.each([
+  { today: "2026-12-20", stored: "2027-01-12", text: "28.12", expected: "2026-12-28" },
+  { today: "2026-12-20", stored: "2027-01-12", text: "14.1", expected: "2027-01-14" },
+  { today: "2027-01-02", stored: "2026-12-28", text: "12.1", expected: "2027-01-12" },
+  { today: "2027-01-02", stored: "2027-01-12", text: "1.1", expected: "2028-01-01" },
+  { today: "2027-07-01", stored: "2028-07-01", text: "28.12", expected: "2027-12-28" },
+  { today: "2027-07-01", stored: "2028-07-02", text: "28.12", expected: "2028-12-28" },
+])("on $today $text over $stored is $expected", ({ today, stored, text, expected }) => {
+  const now = new Date(`${today}T23:30`);
+  expect(readDate(text, { withTime: false, stored, now })).toEqual({ value: expected });
+});
+
 test("a field for a day drops no time that was written", () => {
   const options = { withTime: false, stored: "", now: NOW };
   expect(readDate("31.12", options)).toEqual({ value: "2027-12-31" });

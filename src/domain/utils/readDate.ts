@@ -57,13 +57,15 @@ function plainText(text: string) {
     .trim();
 }
 
-/** Without a year it is the next such day, but not before the year that was stored. */
+/** Without a year it is the next such day; where one more than a year ahead was stored, the next from that year on. */
 function findDay({ day, month = "", year }: Record<string, string>, storedDay: string, now: Date) {
   const monthIndex = /\d/.test(month)
     ? Number(month) - 1
     : MONTHS.findIndex((name) => month.startsWith(name));
   const today = dayOf(now);
-  const firstYear = Math.max(now.getFullYear(), Number(storedDay.slice(0, 4)));
+  const thisYear = now.getFullYear();
+  const isFarAhead = storedDay > `${thisYear + 1}${today.slice(4)}`;
+  const firstYear = isFarAhead ? Number(storedDay.slice(0, 4)) : thisYear;
   // A 29 February may be eight years away.
   const years = year
     ? [Number(year.padStart(4, "20"))]

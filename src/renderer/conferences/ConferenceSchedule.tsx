@@ -1,4 +1,5 @@
 import type { ConferenceRow } from "../../domain/repositories/ConferenceRepository.ts";
+import { dayOf } from "../../domain/utils/readDate.ts";
 import { Chip } from "../kit/controls/Chip.tsx";
 import { Field, TextInput } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
@@ -12,6 +13,7 @@ import {
   withKind,
   withRepeat,
 } from "./conferenceForm.ts";
+import { toDateTimeLocalValue } from "./conferenceTimes.ts";
 import { ConferenceRepeatOptions, ConferenceWeekdays } from "./recurrenceRule.ts";
 import { withTips } from "./withTips.ts";
 import "./ConferenceSchedule.css";
@@ -36,6 +38,10 @@ export function ConferenceSchedule({ values, conference, onChange }: Props) {
     if (savedType === null || savedType === type) return option;
     return { ...option, disabled: true, title: "Такой тип нельзя выбрать для этой видеоконференции" };
   });
+
+  const today = dayOf(new Date());
+  const ownDay = toDateTimeLocalValue(conference?.scheduled_at).slice(0, 10);
+  const hasBegun = ownDay !== "" && ownDay < today;
 
   return (
     <>
@@ -78,6 +84,8 @@ export function ConferenceSchedule({ values, conference, onChange }: Props) {
             label="Начало"
             hint="Дата и время первой видеоконференции"
             withTime
+            // A series that has begun keeps its first day.
+            min={hasBegun ? ownDay : today}
             value={values.start}
             onChange={(start) => onChange({ ...values, start })}
           />

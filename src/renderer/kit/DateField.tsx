@@ -5,6 +5,8 @@ import { Field, TextInput } from "./controls/Field.tsx";
 import { Icon } from "./Icon.tsx";
 import "./DateField.css";
 
+const PAST = "Этот день уже прошёл";
+
 type Props = {
   label: string;
   hint?: ReactNode;
@@ -20,24 +22,39 @@ type Props = {
 export function DateField({ label, hint, withTime = false, min = "", value, onChange }: Props) {
   /** Null while the field shows its value. */
   const [typed, setTyped] = useState<string | null>(null);
-  const [error, setError] = useState<string | null>(null);
+  const [readError, setReadError] = useState<string | null>(null);
   const field = useRef<HTMLInputElement>(null);
   const calendar = useRef<HTMLInputElement>(null);
 
+  const text = typed ?? writtenDate(value);
+  const isPast = (day: string) => day !== "" && day < min;
+  // A value may have waited in an unsaved form for days.
+  const error = typed === null && isPast(value) ? PAST : readError;
   // Holds the form back.
   useEffect(() => field.current?.setCustomValidity(error ?? ""), [error]);
 
-  function take(value: string) {
-    setTyped(null);
-    setError(null);
-    onChange(value);
-  }
-
   function read(text: string) {
     const date = readDate(text, { withTime, stored: value });
-    if ("error" in date) setError(date.error);
-    else if (date.value && date.value < min) setError("Этот день уже прошёл");
-    else take(date.value);
+    return "value" in date && isPast(date.value) ? { error: PAST } : date;
+  }
+
+  function take(text: string) {
+    const date = read(text);
+    if ("error" in date) return setReadError(date.error);
+    setTyped(null);
+    setReadError(null);
+    onChange(date.value);
+  }
+
+  function openCalendar() {
+    // There one goes on: with the time, or with Enter.
+    field.current?.focus();
+    if (!calendar.current) return;
+    if (typed !== null) take(typed);
+    const date = read(text);
+    // Nothing happens when the day that it marks is chosen.
+    calendar.current.value = "value" in date ? date.value.slice(0, 10) : "";
+    calendar.current.showPicker();
   }
 
   return (
@@ -46,20 +63,24 @@ export function DateField({ label, hint, withTime = false, min = "", value, onCh
         <TextInput
           ref={field}
           placeholder={withTime ? "дд.мм.гггг чч:мм" : "дд.мм.гггг"}
-          value={typed ?? writtenDate(value)}
+          value={text}
           onChange={({ target }) => {
             setTyped(target.value);
-            setError(null);
+            setReadError(null);
           }}
           onKeyDown={(event) => {
-            if (event.key !== "Enter" || typed === null) return;
-            // One sees first how it was read.
-            event.preventDefault();
-            read(typed);
+            if (event.altKey && event.key === "ArrowDown") {
+              event.preventDefault();
+              openCalendar();
+            } else if (event.key === "Enter" && typed !== null) {
+              // One sees first how it was read.
+              event.preventDefault();
+              take(typed);
+            }
           }}
           onBlur={({ target }) => {
             // Whoever looks the date up in another window goes on typing afterwards.
-            if (typed !== null && document.activeElement !== target) read(typed);
+            if (typed !== null && document.activeElement !== target) take(typed);
           }}
           onInvalid={(event) => {
             event.preventDefault();
@@ -76,7 +97,7 @@ export function DateField({ label, hint, withTime = false, min = "", value, onCh
             const day = writtenDate(target.value);
             flushSync(() => {
               setTyped(`${day} `);
-              read(day);
+              take(day);
             });
             // What is typed next is the time.
             field.current?.setSelectionRange(day.length + 1, field.current.value.length);
@@ -85,14 +106,10 @@ export function DateField({ label, hint, withTime = false, min = "", value, onCh
         <button
           type="button"
           aria-label="Открыть календарь"
-          title="Открыть календарь"
-          onClick={() => {
-            // There one goes on: with the time, or with Enter.
-            field.current?.focus();
-            if (!calendar.current) return;
-            calendar.current.value = value.slice(0, 10);
-            calendar.current.showPicker();
-          }}
+          title="Открыть календарь (Alt+↓)"
+          // Tab leads on to what comes after the date.
+          tabIndex={-1}
+          onClick={openCalendar}
         >
           <Icon name="calendar" size={16} />
         </button>
