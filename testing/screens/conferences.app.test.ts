@@ -88,7 +88,7 @@ test("a link leads into its meeting once, and counts for nothing when it was rep
   await page.getByRole("dialog").waitFor({ state: "detached" });
 });
 
-test("a text that was left unsaved is seen before it is sent, and without its password opens no meeting", async () => {
+test("a meeting that was left unsaved comes back as it was chosen, and without its password opens to nobody", async () => {
   await button("Новая видеоконференция").click();
   await button("По ссылке").click();
   await page.getByLabel("Пароль для гостей").fill("весна");
@@ -104,6 +104,30 @@ test("a text that was left unsaved is seen before it is sent, and without its pa
   await button("Новая видеоконференция").click();
   expect(await button("По приглашению").getAttribute("aria-pressed")).toBe("true");
   await button("Отмена").click();
+
+  // Also what was chosen before anything was written.
+  const nextYear = new Date().getFullYear() + 1;
+  await button("Новая видеоконференция").click();
+  await button("Разовая").click();
+  await page.getByLabel("Начало").fill(`12.01.${nextYear} 10:00`);
+  await page.getByLabel("Длительность").fill("45");
+  await button("Скрыть").click();
+  await button("Закрыть").click();
+  await button("Новая видеоконференция").click();
+  // Enter leads on: nobody has looked at the rest yet.
+  await page.keyboard.type("Итоги года");
+  await page.keyboard.press("Enter");
+  await button("Разовая").and(page.locator(":focus")).waitFor();
+  expect(await button("Скрыть").getAttribute("aria-pressed")).toBe("true");
+  await button("Создать").click();
+  await row("Итоги года").waitFor();
+  await expect
+    .poll(() => conference("Итоги года"))
+    .toMatchObject({
+      conference_type: "scheduled",
+      scheduled_at: new Date(nextYear, 0, 12, 10).toISOString(),
+      duration_minutes: 45,
+    });
 });
 
 test("a start is typed, pasted or chosen, and sent once it was seen; a new series follows it", async () => {
@@ -183,6 +207,7 @@ test("the wheel moves the form and not the number that was just typed", async ()
   await page.mouse.wheel(0, 100);
   await expect.poll(top).toBeLessThan(before);
   expect(await minutes.inputValue()).toBe("60");
+  await button("Отмена").click();
 });
 
 test("a conference waits for its video server, and is made in no other group", async () => {

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
+import { useCallback, useEffect, useEffectEvent, useState } from "react";
 import type { ArticleFields, ArticleRow } from "../../domain/repositories/ArticleRepository.ts";
 import { Field, Setting, TextArea, TextInput } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
@@ -7,6 +7,7 @@ import { useKeptChoices } from "../kit/hooks/useKeptChoices.ts";
 import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
 import { changedFields, useRowEdit } from "../kit/hooks/useRowEdit.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
+import { leadOn } from "../kit/leadOn.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { TagsField } from "../tags/TagsField.tsx";
 import { ArticleAccessOptions, ArticleStatusOptions } from "./articleOptions.ts";
@@ -66,13 +67,6 @@ export function ArticleEditModal({ article: listed, onClose, onSaved }: Props) {
     async () => (id === null ? [] : (await callDomain("articles.get", { id })).tags),
     [id],
   );
-  const text = useRef<HTMLTextAreaElement>(null);
-  function leadIntoText(event: KeyboardEvent) {
-    if (event.key !== "Enter") return;
-    // It would save an article that has only a title.
-    event.preventDefault();
-    text.current?.focus();
-  }
   const save = useRowEdit(article, fieldsOf);
   const form = useSubmit(async () => {
     if (!fields.title) throw new Error("Введите заголовок");
@@ -96,11 +90,11 @@ export function ArticleEditModal({ article: listed, onClose, onSaved }: Props) {
           autoFocus={!article}
           placeholder="О чём статья"
           maxLength={255}
-          onKeyDown={article ? undefined : leadIntoText}
+          onKeyDown={article ? undefined : leadOn}
         />
       </Field>
       <Field label="Содержание">
-        <TextArea {...field("description")} ref={text} rows={6} placeholder="Текст статьи" />
+        <TextArea {...field("description")} rows={6} placeholder="Текст статьи" />
       </Field>
       <Setting label="Статус">
         <Segments

@@ -10,6 +10,7 @@ import { useKeptChoices } from "../kit/hooks/useKeptChoices.ts";
 import { useKeptFields } from "../kit/hooks/useKeptFields.ts";
 import { useRowEdit } from "../kit/hooks/useRowEdit.ts";
 import { useSubmit } from "../kit/hooks/useSubmit.ts";
+import { leadOn } from "../kit/leadOn.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain, watchGroup } from "../lib/desktopBridge.ts";
 import { TagsField } from "../tags/TagsField.tsx";
@@ -28,7 +29,7 @@ import {
 } from "./conferenceForm.ts";
 import { ConferenceAccessIcons } from "./conferenceLabels.ts";
 import { NewConferenceMembers, type NewMembers } from "./NewConferenceMembers.tsx";
-import { SelfPushSetting, useSelfPush } from "./SelfPushSetting.tsx";
+import { type SelfPushChoice, SelfPushSetting, useSelfPush } from "./SelfPushSetting.tsx";
 import { withTips } from "./withTips.ts";
 import "./ConferenceEditModal.css";
 
@@ -48,28 +49,37 @@ const SERVERS_LIMIT_MS = 5000;
 const readServers = async () =>
   (await callDomain("conf.bbbServers")).filter(({ is_active }) => is_active === true);
 
-type Choices = ConferenceValues & NewMembers & { tagIds: number[] | null };
+type Choices = ConferenceValues & NewMembers & { tagIds: number[] | null; selfPush: SelfPushChoice | null };
 
 /**
  * What of a new conference is kept with its texts. A password is never written down, and without it a link would let in
  * more people than was meant.
  */
-function whoMayEnter({ access, guestPassword, tagIds, moderators, watchers }: Choices): Partial<Choices> {
+function allButPassword({ access, guestPassword, ...choices }: Choices): Partial<Choices> {
   const needsPassword = guestPassword !== "" && GuestLinkAccessLevels.includes(access);
-  return { ...(!needsPassword && { access }), tagIds, moderators, watchers };
+  return { ...choices, ...(!needsPassword && { access }) };
 }
+
+/** Of the settings that are folded away. */
+const RARE = ["description", "welcome", "videoServerId", "maxParticipants", "tagIds"];
 
 const idsOf = (members: { id: number }[]) => members.map(({ id }) => id);
 
 export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: Props) {
   const id = conference?.id ?? null;
-  const initial: Choices = { ...conferenceValues(conference), tagIds: null, moderators: [], watchers: [] };
+  const initial: Choices = {
+    ...conferenceValues(conference),
+    tagIds: null,
+    moderators: [],
+    watchers: [],
+    selfPush: null,
+  };
   const texts = useKeptFields(`conference:${id ?? "new"}`, {
     title: initial.title,
     description: initial.description,
     welcome: initial.welcome,
   });
-  const [choices, change] = useKeptChoices(texts.draft, initial, conference ? undefined : whoMayEnter);
+  const [choices, change] = useKeptChoices(texts.draft, initial, conference ? undefined : allButPassword);
   const { tagIds, moderators, watchers } = choices;
   const values = { ...choices, ...texts.values };
   const text = (name: "guestPassword" | "maxParticipants") => ({
@@ -84,15 +94,18 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
     return listing.current;
   }, []);
   const servers = useLiveData(listServers).data;
-  const videoServerId = values.videoServerId ?? servers?.[0]?.id ?? null;
+  // What was chosen for a new one may have waited for days, and the server be gone since.
+  const isGone = !conference && servers?.every((server) => server.id !== values.videoServerId);
+  const videoServerId = (isGone ? null : values.videoServerId) ?? servers?.[0]?.id ?? null;
   const readTags = useCallback(
     async () => (id === null ? [] : (await callDomain("conf.get", { id })).tags),
     [id],
   );
-  const selfPush = useSelfPush(id, groupSn);
+  const selfPush = useSelfPush(id, groupSn, choices.selfPush);
   const [isMoreWanted, setIsMoreWanted] = useState<boolean | null>(null);
   // What was left unsaved there is sent with the rest, so it must be seen.
-  const hasMore = isMoreWanted ?? ("description" in texts.draft.texts || "welcome" in texts.draft.texts);
+  const left: Record<string, unknown> = { ...texts.draft.texts, ...texts.draft.choices };
+  const hasMore = isMoreWanted ?? RARE.some((name) => left[name] != null);
 
   const save = useRowEdit(conference, untouchedFields);
   const form = useSubmit(async () => {
@@ -118,13 +131,13 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
         ...(!conference && { moderatorIds: idsOf(moderators), watcherIds: idsOf(watchers) }),
       }),
     );
+    texts.draft.forget();
     try {
       if (isSameGroup()) await selfPush.save(saved.id);
     } catch (error) {
       // The conference itself is saved, and saving it again would make another.
       console.warn("[ConferenceEditModal] selfPush pref:", errorMessage(error));
     }
-    texts.draft.forget();
     onSaved();
   });
 
@@ -148,9 +161,10 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
               autoFocus={!conference}
               placeholder="О чём видеоконференция"
               maxLength={255}
+              onKeyDown={conference ? undefined : leadOn}
             />
           </Field>
-          <ConferenceSchedule values={values} conference={conference} onChange={change} />
+          <ConferenceSchedule values={choices} conference={conference} onChange={change} />
           <div className="conference-settings">
             <Setting label="Запись">
               <Segments
@@ -169,7 +183,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
                 onChange={(choice) => change({ notifiesOnStart: choice === "on" })}
               />
             </Setting>
-            <SelfPushSetting {...selfPush} />
+            <SelfPushSetting {...selfPush} onChoose={(selfPush) => change({ selfPush })} />
           </div>
         </section>
         <section>

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { Setting } from "../kit/controls/Field.tsx";
 import { Segments } from "../kit/controls/Segments.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
@@ -6,18 +5,24 @@ import { callDomain } from "../lib/desktopBridge.ts";
 import { ConferenceSelfPushOptions } from "./conferenceChoices.ts";
 import { withTips } from "./withTips.ts";
 
-type Choice = (typeof ConferenceSelfPushOptions)[number]["value"];
+export type SelfPushChoice = (typeof ConferenceSelfPushOptions)[number]["value"];
 
-const STORED: Record<Choice, boolean | null> = { inherit: null, on: true, off: false };
+const STORED: Record<SelfPushChoice, boolean | null> = { inherit: null, on: true, off: false };
 
 const readPreferences = () => callDomain("push.getPrefs");
 
-/** Whether the user hears of the start of a conference that he starts himself. The choice is stored on this computer. */
-export function useSelfPush(conferenceId: number | null, group: string | null) {
+/**
+ * Whether the user hears of the start of a conference that he starts himself. The choice is stored on this computer;
+ * `chosen` is null until another is made in the form.
+ */
+export function useSelfPush(
+  conferenceId: number | null,
+  group: string | null,
+  chosen: SelfPushChoice | null,
+) {
   const preferences = useLiveData(readPreferences).data?.conferenceSelfPush;
   const stored = conferenceId === null ? undefined : preferences?.conferences[conferenceId];
-  const saved: Choice = stored === undefined ? "inherit" : stored ? "on" : "off";
-  const [chosen, setChosen] = useState<Choice | null>(null);
+  const saved: SelfPushChoice = stored === undefined ? "inherit" : stored ? "on" : "off";
   const choice = chosen ?? saved;
   const ofGroup = group === null ? undefined : preferences?.groups[group];
 
@@ -25,7 +30,6 @@ export function useSelfPush(conferenceId: number | null, group: string | null) {
     choice,
     /** What holds where nothing is chosen. */
     isOnByDefault: ofGroup ?? preferences?.app ?? false,
-    onChoose: setChosen,
     async save(id: number) {
       if (choice === saved) return;
       await callDomain("push.setConferenceSelfPush", {
@@ -37,10 +41,10 @@ export function useSelfPush(conferenceId: number | null, group: string | null) {
   };
 }
 
-type Props = Omit<ReturnType<typeof useSelfPush>, "save">;
+type Props = Omit<ReturnType<typeof useSelfPush>, "save"> & { onChoose: (choice: SelfPushChoice) => void };
 
 export function SelfPushSetting({ choice, isOnByDefault, onChoose }: Props) {
-  const hints: Record<Choice, string> = {
+  const hints: Record<SelfPushChoice, string> = {
     inherit: `По настройкам выше — сейчас пуш ${isOnByDefault ? "приходит" : "скрыт"}`,
     on: "Пуш приходит",
     off: "Пуш скрыт",

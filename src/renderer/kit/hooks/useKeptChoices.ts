@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { FormDraft } from "./useKeptFields.ts";
+import { changedFields } from "./useRowEdit.ts";
 
 /**
  * What is chosen in a form beside its texts. `keptOf` names what is kept with them, for a thing that isn't there yet: of
@@ -10,13 +11,15 @@ export function useKeptChoices<Choices extends object>(
   initial: Choices,
   keptOf?: (choices: Choices) => Partial<Choices>,
 ) {
-  const open = () => ({ draft, choices: { ...initial, ...draft.choices } });
+  const open = () => ({ draft, opened: initial, choices: { ...initial, ...draft.choices } });
   const [state, setState] = useState(open);
   // The first draft may belong to the same form in another window.
   if (state.draft !== draft) setState(open());
 
-  const { choices } = state;
-  useEffect(() => draft.keepChoices(keptOf?.(choices)), [draft, choices, keptOf]);
+  const { choices, opened } = state;
+  useEffect(() => {
+    if (keptOf) draft.keepChoices(changedFields(keptOf(choices), opened));
+  }, [draft, choices, opened, keptOf]);
   const choose = (changed: Partial<Choices>) =>
     setState((old) => ({ ...old, choices: { ...old.choices, ...changed } }));
   return [choices, choose] as const;

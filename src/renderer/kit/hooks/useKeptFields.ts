@@ -78,24 +78,26 @@ function openDraft(form: string, opened: Texts, openForms: string[] = []) {
   const found = Object.entries(kept).filter(([name, { typed }]) => typed !== initial[name]);
   let marks = marksOf(initial);
   let changes = Object.entries(kept);
-  let choices: object | undefined = chosen;
+  let choices: object = chosen ?? {};
+  const hasChoices = () => Object.keys(choices).length > 0;
   let isForgotten = false;
 
   function store() {
     if (isForgotten) return;
-    const text = JSON.stringify(changes.length > 0 ? { ...Object.fromEntries(changes), choices } : {});
+    const isEmpty = changes.length === 0 && !hasChoices();
+    const text = JSON.stringify(isEmpty ? {} : { ...Object.fromEntries(changes), choices });
     // Written again as its window closes, it would come back after its group was forgotten.
     if (text === stored) return;
     stored = text;
-    if (changes.length > 0) writeLocalValue(key, text);
-    else removeLocalValue(key);
+    if (isEmpty) removeLocalValue(key);
+    else writeLocalValue(key, text);
   }
 
   return {
     key,
     texts: Object.fromEntries(found.map(([name, { typed }]) => [name, typed])),
     choices,
-    isEmpty: found.length === 0,
+    isEmpty: found.length === 0 && !hasChoices(),
     /** Others have changed the text since. */
     isOutdated: found.some(([name, { over }]) => over !== marks[name]),
 
@@ -107,8 +109,7 @@ function openDraft(form: string, opened: Texts, openForms: string[] = []) {
     },
     /** Whether more than a few words would go with it. */
     isLong: () => changes.some(([name, { typed }]) => countNewLetters(typed, initial[name]) > MANY_LETTERS),
-    /** They go with the texts: without one there is nothing to keep. */
-    keepChoices(newChoices?: object) {
+    keepChoices(newChoices: object) {
       choices = newChoices;
       store();
     },
