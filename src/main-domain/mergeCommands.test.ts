@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, truncateSync, writeFileSync } from "node:fs";
+import { copyFileSync, existsSync, readdirSync, statSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test, vi } from "vitest";
@@ -114,6 +114,20 @@ test("what can't be put together is told, and what can't be sent waits", async (
     .toMatchObject({ title: "Акт 01.02.2026", content: "Первая\nстраница", filename: "Акт 01.02.2026.pdf" });
   // Another pass may have sent it, and be about to clear up.
   await expect.poll(() => readdirSync(documentFolders.ownUploadsDir)).toEqual([]);
+});
+
+test("half a photo is told of as soon as it is chosen, and never becomes half a page", async () => {
+  const { dispatch, folder, photo, group } = await startMerge();
+  const half = join(folder, "половина.jpg");
+  copyFileSync(photo, half);
+  truncateSync(half, statSync(photo).size / 2);
+  const items = await dispatch("docs.previewMerge", { files: [{ path: photo }, { path: half }] });
+  expect(items.map((item) => "isDamaged" in item && item.isDamaged)).toEqual([false, true]);
+
+  const before = group.documents.length;
+  const answer = await dispatch("docs.uploadMerged", { items, title: "Папка" });
+  expect(answer).toEqual({ ok: false, error: expect.stringContaining("Фото на странице 2 повреждено") });
+  expect(group.documents).toHaveLength(before);
 });
 
 test("drawn pages and turned photos are read; anything else is no page", async () => {

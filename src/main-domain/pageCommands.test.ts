@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { drawPage } from "../../testing/drawPage.ts";
@@ -111,6 +111,9 @@ test("the photos of a document made here serve its pages until the file comes fr
   await expect(dispatch("docs.replaceFilePages", { id, items: [first] })).rejects.toThrow("в другом окне");
   const session = await inSales(() => scanSessions.forServerDocument(document.id));
   expect(readdirSync(documentFolders.scanPagesDir)).toHaveLength(1);
+  // What is left of a photo is no reason to refuse a page that the document has.
+  truncateSync(session?.pages[0]?.image_uri ?? "", 500);
+  expect(await kinds()).toEqual(["pdf", "pdf"]);
   rmSync(session?.pages[0]?.image_uri ?? "");
   expect(await kinds()).toEqual(["pdf", "pdf"]);
 

@@ -116,8 +116,9 @@ export async function docsEditPagesPreview({ id }: { id: number }) {
   let workingCopy: string | undefined;
   for (let number = 1; number <= pageCount; number++) {
     const photo = session?.pages.find(({ page_no, image_uri }) => page_no === number && isPhoto(image_uri));
-    if (photo) {
-      pages.push(await photoItem(photo, number));
+    const item = photo && (await photoItem(photo, number));
+    if (item) {
+      pages.push(item);
       continue;
     }
     workingCopy ??= await workingCopies.write(document.server_id, bytes);
@@ -215,10 +216,13 @@ async function showNewFile(command: string, serverId: number) {
   emitChatEvent("docs-updated", {});
 }
 
+/** Null when the photo can't be shown: damaged as it may be, the document has this page. */
 async function photoItem(
   { image_uri: path, ocr_text, ocr_lines }: ScanPage,
   number: number,
-): Promise<ImagePageItem> {
+): Promise<ImagePageItem | null> {
+  const thumb = await pagePreviews.mergeThumbOrNull(path);
+  if (!thumb) return null;
   const head = textHead((ocr_text ?? "").split("\n"));
   return {
     fileId: number,
@@ -228,7 +232,7 @@ async function photoItem(
     ext: extname(path).slice(1).toLowerCase(),
     pageNumber: 1,
     totalPages: 1,
-    thumb: await pagePreviews.mergeThumbOrNull(path),
+    thumb,
     ...(head.length > 0 && { textHead: head }),
     ...(ocr_lines?.length && { ocrLines: ocr_lines }),
   };

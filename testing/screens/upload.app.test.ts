@@ -1,4 +1,4 @@
-import { copyFileSync, truncateSync, writeFileSync } from "node:fs";
+import { copyFileSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -121,11 +121,14 @@ test("pages of several files are put in order, kept as a draft, and sent as one 
   expect(await page.getByText("Незаконченное объединение").count()).toBe(0);
 }, 120_000);
 
-test("a page that would take for ever is given up, one of too large a file says why it is blank", async () => {
+test("a page that can't be drawn is given up or says why, and half a photo keeps the document back", async () => {
   const endless = join(import.meta.dirname, "../fixtures/pdf/endlessShading.pdf");
   const large = join(temporaryFolder(), "Архив.pdf");
   writeFileSync(large, makePdf([[{ text: "Archive", y: 700 }]]));
-  await choose([endless, large, CONTRACT], "Загрузить файлы");
+  const half = join(temporaryFolder(), "Половина.jpg");
+  const photo = readFileSync(office("Акт о недостатках, фото.jpg"));
+  writeFileSync(half, photo.subarray(0, photo.length / 2));
+  await choose([endless, large, CONTRACT, half], "Загрузить файлы");
   await button(/^Распознать и озаглавить/).click();
   truncateSync(large, 100 * 1024 ** 2 + 1);
   await button("→ Объединить все файлы в один документ").click();
@@ -133,7 +136,15 @@ test("a page that would take for ever is given up, one of too large a file says 
   expect(await page.locator(".page-sheet img").count()).toBe(1);
   await button("Страница 2").getByText("файл слишком большой для просмотра (более 100 МБ)").click();
   await page.getByText("Не удалось показать страницу").waitFor();
-}, 60_000);
+  await page.keyboard.press("Escape");
+
+  await button("Страница 4").getByText("фото повреждено").waitFor();
+  await button("Загрузить (4 стр.)").click();
+  // However far the pages reach, the reason stands where one has just clicked.
+  await page.locator(".modal-actions").getByText("Фото на странице 4 повреждено").waitFor();
+  await button("Убрать").last().click();
+  await button("Загрузить (3 стр.)").waitFor();
+}, 90_000);
 
 test("a PDF loses a page and gets a photo, but one page always stays", async () => {
   const bytes = makePdf(["One", "Two"].map((text) => [{ text, y: 700 }]));

@@ -8,7 +8,7 @@ import { useModalDrag } from "../kit/useModalDrag.ts";
 import { useModalSizing } from "../kit/useModalSizing.ts";
 import type { PagePictures } from "./createPagePictures.ts";
 import { MergePageViewer } from "./MergePageViewer.tsx";
-import type { DeskPage } from "./pageList.ts";
+import { type DeskPage, isDamagedPhoto } from "./pageList.ts";
 import { useThumbnails } from "./useThumbnails.ts";
 import "./DocumentMergeModal.css";
 
@@ -23,7 +23,7 @@ type Props = {
   addingFiles: boolean;
   error: string | null;
   confirmLabel: string;
-  /** Another way on, at the foot. */
+  /** Another way on, at the foot. It makes room for the error. */
   aside?: ReactNode;
   onReorder: (from: number, to: number) => void;
   onRotate: (index: number) => void;
@@ -69,7 +69,7 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
       busy={busy}
       onClose={onCancel}
       onSubmit={props.onConfirm}
-      aside={props.aside}
+      aside={error ? <ErrorLine>{error}</ErrorLine> : props.aside}
       actions={
         <>
           <Button disabled={busy} onClick={onCancel}>
@@ -82,7 +82,6 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
       }
     >
       {props.children}
-      {error && <ErrorLine>{error}</ErrorLine>}
       {leftOut.length > 0 && (
         <div className="left-out">
           <p>Не вошло в документ: {leftOut.length} — форматы ниже не поддерживаются для объединения.</p>
@@ -105,13 +104,13 @@ export function DocumentMergeModal({ pages, leftOut, pictures, busy, ...props }:
         }}
       >
         <PageSheets
-          sheets={pages.map(({ key, path, kind, name, rotation = 0 }) => ({
-            key,
-            name,
-            rotation,
-            picture: thumbs.get(key) ?? null,
-            failure: failures.get(path),
-            icon: kind === "pdf" ? "fileText" : "image",
+          sheets={pages.map((page) => ({
+            key: page.key,
+            name: page.name,
+            rotation: page.rotation ?? 0,
+            picture: thumbs.get(page.key) ?? null,
+            failure: isDamagedPhoto(page) ? "фото повреждено" : failures.get(page.path),
+            icon: page.kind === "pdf" ? "fileText" : "image",
           }))}
           disabled={busy}
           onMove={onReorder}

@@ -35,9 +35,13 @@ export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Pr
 
   const { pages, leftOut } = list;
   const count = pages.length;
-  const setPages = (changed: PageList["pages"]) => setList({ pages: changed, leftOut });
+  const { running, error, run, forgetError } = useCommands<"replace" | "add">();
 
-  const { running, error, run } = useCommands<"replace" | "add">();
+  function setPages(changed: PageList["pages"]) {
+    // It may name a page, which may be another now.
+    forgetError();
+    setList({ pages: changed, leftOut });
+  }
 
   async function replaceFile() {
     const command = mode === "edit" ? "docs.replaceFilePages" : "docs.replaceFile";

@@ -2,7 +2,7 @@ import { LRUCache } from "lru-cache";
 import type { PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { createQueue } from "../../domain/utils/createQueue.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import type { DeskPage } from "./pageList.ts";
+import { type DeskPage, isDamagedPhoto } from "./pageList.ts";
 import { loadPdfDocument, pdfRender, startPdfReader } from "./pdfRender.ts";
 
 export type PagePictures = ReturnType<typeof createPagePictures>;
@@ -76,6 +76,8 @@ export function createPagePictures() {
      */
     async mergePageImage(page: DeskPage, width: number) {
       if (page.thumb && width <= THUMB_WIDTH) return page.thumb;
+      // The browser would show what is left of it.
+      if (isDamagedPhoto(page)) return null;
       const pageKey = `${page.path}|${page.pageNumber}`;
       const key = `${pageKey}|${width}`;
       return inTurn(async () => {

@@ -12,6 +12,8 @@ export type DeskPage = (ImagePageItem | PdfPageItem) & { key: string };
 /** The pages of a document in the making, and the chosen files that give none. */
 export type PageList = { pages: DeskPage[]; leftOut: ErrorPageItem[] };
 
+export const isDamagedPhoto = (page: DeskPage) => page.kind === "image" && page.isDamaged === true;
+
 export function layOut(items: MergePageItem[]): PageList {
   const list: PageList = { pages: [], leftOut: [] };
   for (const item of items) {

@@ -27,11 +27,9 @@ export function MergeDialog({ flow, state }: { flow: UploadFlow; state: UploadSt
         busy={isSending}
         addingFiles={isAdding}
         aside={
-          !error && (
-            <Button tone="ghost" disabled={isSending} onClick={flow.splitAgain}>
-              ← Каждый файл — отдельный документ
-            </Button>
-          )
+          <Button tone="ghost" disabled={isSending} onClick={flow.splitAgain}>
+            ← Каждый файл — отдельный документ
+          </Button>
         }
         onReorder={flow.movePage}
         onRotate={flow.turnPage}

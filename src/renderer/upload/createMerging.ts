@@ -29,8 +29,9 @@ type Needs = {
 export function createMerging({ store, draft, read, reset, succeed }: Needs) {
   const set = (fields: Partial<UploadState>) => store.change((old) => ({ ...old, ...fields }));
 
+  /** Why an upload failed may name a page, which may be another now. */
   const edit = (change: (old: UploadState) => Partial<UploadState>) =>
-    store.change((old) => ({ ...old, ...change(old), isEdited: true }));
+    store.change((old) => ({ ...old, ...change(old), isEdited: true, error: null }));
 
   /** The lines have other places on a turned photo, and on one that lay on its side they can be read only now. */
   async function readTurned({ key, kind, path, rotation = 0 }: DeskPage) {

@@ -29,6 +29,8 @@ export type PreparedPage = {
   ocrLines: OcrLine[] | null;
 };
 
+type PageOptions = { number: number; readsPhotos: boolean };
+
 type Needs = { desktopOcr: DesktopOcrService; pictures: Pictures };
 
 /** Turns the pages that a window has chosen into those that the PDF is built from. */
@@ -42,20 +44,25 @@ export class MergePages {
   /** In the same order. With `readsPhotos`, photos of which nothing is known are recognised. */
   async prepare(pages: (WantedPage | null)[], { readsPhotos = false } = {}) {
     const prepared: PreparedPage[] = [];
-    for (const page of pages) prepared.push(await this.#preparePage(page ?? {}, readsPhotos));
+    for (const [index, page] of pages.entries()) {
+      prepared.push(await this.#preparePage(page ?? {}, { number: index + 1, readsPhotos }));
+    }
     return prepared;
   }
 
-  async #preparePage(page: WantedPage, readsPhotos: boolean): Promise<PreparedPage> {
+  async #preparePage(page: WantedPage, options: PageOptions): Promise<PreparedPage> {
     const { path, name, kind, pageNumber = 1 } = page;
     if (!path) throw new Error("страница без пути файла");
-    if (kind === "image") return this.#preparePhoto({ ...page, path }, readsPhotos);
+    if (kind === "image") return this.#preparePhoto({ ...page, path }, options);
     if (kind !== "pdf") throw new Error(`неподдерживаемая страница: ${name || path}`);
     const spec = { kind, path, pageNumber, rotation: fullTurn(page.rotation) };
     return { path, spec, textHead: nullWhenEmpty(page.textHead), ocrLines: null };
   }
 
-  async #preparePhoto(page: WantedPage & { path: string }, readsPhotos: boolean): Promise<PreparedPage> {
+  async #preparePhoto(
+    page: WantedPage & { path: string },
+    { number, readsPhotos }: PageOptions,
+  ): Promise<PreparedPage> {
     const { desktopOcr, pictures } = this.#needs;
     const { path, ext = "" } = page;
     const rotation = fullTurn(page.rotation);
@@ -71,6 +78,10 @@ export class MergePages {
       }
     }
     const upright = await pictures.normalizedImageForDocument(path, rotation);
+    // Its own bytes would pass for a page, and nobody would notice that a half is missing.
+    if (!upright && (await pictures.isDamaged(path))) {
+      throw new Error(`Фото на странице ${number} повреждено — уберите его и попробуйте ещё раз`);
+    }
     const photo = upright ? { bytes: upright.jpeg, ext: "jpg" } : { bytes: await readFile(path), ext };
     const spec = { kind: "image" as const, ...photo, rotation: 0, ocrLines };
     return { path, spec, textHead, ocrLines };

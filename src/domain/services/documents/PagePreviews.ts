@@ -31,6 +31,8 @@ export type ImagePageItem = Page & {
   ext: string;
   /** In pixels of the upright picture. */
   ocrLines?: OcrLine[];
+  /** A part of the picture is missing, or all of it. No document is made of it. */
+  isDamaged?: boolean;
 };
 export type PdfPageItem = Page & {
   kind: "pdf";
@@ -119,12 +121,14 @@ export class PagePreviews {
     const outcome = lines.length > 0 ? `ok (${lines.length} строк)` : "текста не нашёл";
     docsImportLog(`«${photo.name}»: фото, OCR ${outcome}`);
     const head = recognisedHead(lines);
+    const thumb = await this.mergeThumbOrNull(photo.path);
     return {
       ...photo,
       kind: "image",
       pageNumber: 1,
       totalPages: 1,
-      thumb: await this.mergeThumbOrNull(photo.path),
+      thumb,
+      ...(!thumb && { isDamaged: await this.#needs.pictures.isDamaged(photo.path) }),
       ...(head.length > 0 && { textHead: head }),
       ...(lines.length > 0 && { ocrLines: lines }),
     };

@@ -4,7 +4,7 @@ import type { PictureProcess } from "./pictureProcess.ts";
 
 const DECODE_LIMIT_MS = 30_000;
 
-/** Makes of picture files what documents and screens need. All answers are null when a file gives no picture. */
+/** Makes of picture files what documents and screens need: null when a file gives no picture. */
 export class Pictures {
   readonly #codec: BackgroundCalls<PictureProcess>;
 
@@ -26,6 +26,14 @@ export class Pictures {
       const file = await readFile(path);
       return this.#codec.call(DECODE_LIMIT_MS, "pictureThumb", file, width);
     });
+  }
+
+  /** For a file that has given no picture: whether it ever had one that is whole. No when nobody can tell. */
+  async isDamaged(path: string) {
+    const answer = await nullWhenFailed(async () =>
+      this.#codec.call(DECODE_LIMIT_MS, "isDamaged", await readFile(path)),
+    );
+    return answer ?? false;
   }
 }
 
