@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { onGroupWorkEnd } from "../src/domain/services/groups/WindowGroupContext.ts";
 import { emitInto, type UpdateEvents } from "../src/domain/utils/bridgeEvents.ts";
 import { dispatch } from "../src/main-domain/dispatch.ts";
 import { initDomain } from "../src/main-domain/initDomain.ts";
@@ -53,7 +54,9 @@ export function connectDomain(shell: DesktopShell, windows: WindowRegistry) {
 
   setChatEventSink(createChatEventSink(shell, windows));
   setVoiceEventSink((event) => windows.mainWindow?.page.send(CHANNELS.voiceEvent, event));
-  setConferenceRoomProbe(installRooms(shell, windows, () => emitVoiceEvent("meeting-entered", {})));
+  const rooms = installRooms(shell, windows, () => emitVoiceEvent("meeting-entered", {}));
+  setConferenceRoomProbe(rooms);
+  onGroupWorkEnd(rooms.closeRoomsOf);
   const isInConference = () => isRoomOpen(null, null);
   setPushTransport(createPushBridge(shell, windows, dispatch, isInConference));
   // The desktop is no part of the demo: its pins and entries are those that somebody works with.

@@ -165,6 +165,12 @@ test("conferences of two groups with equal numbers have rooms of their own", {
   expect(await logistika.page.evaluate(close, IDS)).toEqual({ ok: true, closed: 1 });
   await expect.poll(() => other.isClosed(), LIMIT).toBe(true);
   await expect.poll(() => logistika.reasons, LIMIT).toEqual(["closed", "closed"]);
+
+  // Another user gets the group, and no meeting in which somebody else speaks.
+  const left = await joinFrom(logistika);
+  const viktor = { shortName: "logistika", email: "v.belyaev@example.org", password: SAMPLE_PASSWORD };
+  await app.mainPage.evaluate((request) => window.desktop.domain("connectGroup", request), viktor);
+  await expect.poll(() => left.isClosed(), LIMIT).toBe(true);
   expect(await room.title()).toBe("Видеоконференция — sales");
   expect(sales.reasons).toEqual([]);
 

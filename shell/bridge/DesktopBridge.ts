@@ -71,12 +71,14 @@ export function makeDesktopBridge(transport: PageTransport, facts: PageFacts, ch
       invoke(channels.popOutTabAt, { view, title, group: emptyToNull(group), at: emptyToNull(at) }),
     onTabsReturn: makeIpcBus(channels.tabsReturn),
     onOpenConferenceLink: makeIpcBus(channels.openConferenceLink),
-    openConferenceRoom: (url: string, localId?: Id, serverId?: Id, title?: string) =>
+    /** Without `group` the room is one of the group that the window shows. */
+    openConferenceRoom: (url: string, localId?: Id, serverId?: Id, title?: string, group?: string) =>
       invoke(channels.openConferenceRoom, {
         url: String(url ?? ""),
         localId: absentToNull(localId),
         serverId: absentToNull(serverId),
         title: emptyToNull(title),
+        group,
       }),
     onConferenceRoomClosed: makeIpcBus(channels.conferenceRoomClosed),
     focusConferenceRoom: (localId?: Id, serverId?: Id, meetingId?: Id) =>

@@ -64,7 +64,7 @@ export const CHANNELS = {
   ),
 
   openConferenceRoom: requestChannel<
-    Conference & { url: string; title: string | null },
+    Conference & { url: string; title: string | null; group?: string | undefined },
     Done<{ alreadyOpen?: true }> | Refusal
   >("conf-room:open"),
   focusConferenceRoom: requestChannel<Conference & { meetingId: Id }, Done | Refusal>("conf-room:focus"),

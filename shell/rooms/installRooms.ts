@@ -38,7 +38,7 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry, onEnt
     }
     onEnter();
     const { localId, serverId } = toIds(wanted);
-    const group = windows.groupOf(pageId);
+    const group = typeof wanted.group === "string" ? wanted.group : windows.groupOf(pageId);
     const keys = roomKeysOf({ localId, serverId, meetingId: meetingIdOf(url) });
     if (findRooms(keys, group).length > 0) return { ok: true, alreadyOpen: true };
 
@@ -131,6 +131,12 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry, onEnt
           (serverId === null || open.keys.includes(`s${serverId}`)) &&
           (group === null || open.group === group),
       ),
+
+    /** Whoever uses the group next would speak there under the name of the user before. */
+    closeRoomsOf(group: string) {
+      const rooms = [...openRooms].filter((open) => open.group === group && open.room.isLive);
+      for (const { room } of rooms) room.close(null);
+    },
   };
 }
 

@@ -24,7 +24,7 @@ function setUp() {
   windows.windowActiveGroups.set(sales.page.id, "sales");
   windows.windowActiveGroups.set(logistika.page.id, "logistika");
   const onEnter = vi.fn();
-  const { isRoomOpen } = installRooms(shell, windows, onEnter);
+  const { isRoomOpen, closeRoomsOf } = installRooms(shell, windows, onEnter);
 
   const ask = (channel: { name: string } | string, from: typeof sales, payload: object) =>
     shell.invoke(String(channel), payload, from.page.id);
@@ -37,7 +37,7 @@ function setUp() {
       ...request,
     });
   const told = ({ page }: typeof sales) => page.sent.map(({ payload }) => payload);
-  return { shell, windows, sales, logistika, isRoomOpen, onEnter, ask, open, told };
+  return { shell, windows, sales, logistika, isRoomOpen, closeRoomsOf, onEnter, ask, open, told };
 }
 
 async function openRoom() {
@@ -86,6 +86,17 @@ test("rooms of two groups with equal numbers know nothing of each other", async 
   const before = told(logistika).length;
   shell.siteWindows[0]?.destroy();
   expect(told(logistika)).toHaveLength(before);
+});
+
+test("with its user a group loses the rooms that were entered in his name, from whichever window", async () => {
+  const { shell, sales, logistika, open, closeRoomsOf } = setUp();
+  const meeting = (id: string) => ({ url: `https://room.example/join?meetingID=${id}` });
+  await open(sales);
+  await open(logistika, meeting("m-1"));
+  await open(sales, { ...meeting("m-2"), localId: null, serverId: null, group: "logistika" });
+  closeRoomsOf("logistika");
+  expect(shell.siteWindows.map((room) => room.isDestroyed())).toEqual([false, true, true]);
+  expect(await open(logistika, meeting("m-2"))).toEqual({ ok: true });
 });
 
 test("a room that is closed for its conference says why, and tells both windows", async () => {

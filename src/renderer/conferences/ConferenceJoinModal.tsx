@@ -79,7 +79,7 @@ export function ConferenceJoinModal({ initialUrl = "", onClose, onClaimed }: Pro
       });
       // Only in the group of this window the number is that of the conference.
       const serverId = viaGroup || anon ? null : info?.id;
-      const ids = { serverId, meetingId: meetingIdOf(roomUrl) };
+      const ids = { serverId, meetingId: meetingIdOf(roomUrl), viaGroup };
       if (await room.open(roomUrl, ids, info?.title)) onClose();
     });
 

@@ -3,18 +3,22 @@ import { closeConferenceRooms, focusConferenceRoom, openConferenceRoom } from ".
 type ConferenceIds = { localId?: number | null; serverId?: number | null };
 
 /** A room is found by any of these. An invite link tells the id of the meeting, a row of the list the two others. */
-export type RoomContext = ConferenceIds & { meetingId?: string | null };
+export type RoomContext = ConferenceIds & {
+  meetingId?: string | null;
+  /** Another group than that of the window, as whose member the user enters. */
+  viaGroup?: string | undefined;
+};
 
 // None of these fails: who asks for a room has nothing to put right.
 
 /** A room that is already open stays where it is. Answers false when none was opened. */
 export async function openConferenceRoomWindow(
   joinUrl: string,
-  { localId, serverId }: ConferenceIds,
+  { localId, serverId, viaGroup }: RoomContext,
   title?: string | null,
 ) {
   try {
-    const answer = await openConferenceRoom(joinUrl, localId, serverId, title ?? undefined);
+    const answer = await openConferenceRoom(joinUrl, localId, serverId, title ?? undefined, viaGroup);
     return answer.ok && { ok: true, alreadyOpen: answer.alreadyOpen === true };
   } catch {
     // One can take part in a browser as well: that is where the main process sends such a window.

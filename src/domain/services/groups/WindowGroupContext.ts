@@ -6,6 +6,7 @@ export type GroupWork = { readonly group: string; isOver: boolean };
 
 const currentWork = new AsyncLocalStorage<GroupWork | null>();
 const works = new Map<string, GroupWork>();
+const endings = new Set<(group: string) => void>();
 
 /** Runs the operation, and everything that it starts, for one group. An empty group hides the one around it. */
 export function withWindowGroup<Result>(group: string | null | undefined, operation: () => Result): Result {
@@ -25,6 +26,12 @@ function findWork(group: string) {
 export function endGroupWork(group: string) {
   findWork(group).isOver = true;
   works.delete(group);
+  for (const end of endings) end(group);
+}
+
+/** For what goes on outside of the calls. */
+export function onGroupWorkEnd(end: (group: string) => void) {
+  endings.add(end);
 }
 
 /** What the running call is part of, if any. It may be over. */
