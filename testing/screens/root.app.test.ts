@@ -103,6 +103,18 @@ test("a group that is chosen in the hub shows its dialogs, and the keys go on in
   expect(await page.locator(".pane :focus").count()).toBe(1);
 });
 
+test("after another group was chosen at the top the keys go on in its tab", async () => {
+  const page = await openWindow();
+  await sectionButton(page, "AI-помощник").click();
+  await answer(page, { authStatus: status("logistika") });
+  await switchGroup(page, "logistika");
+  await page.locator(".pane:focus").waitFor();
+
+  await answer(page, { authStatus: status("sales") });
+  await switchGroup(page, "sales");
+  await page.getByPlaceholder("Спросите о документах").and(page.locator(":focus")).waitFor();
+});
+
 test("a screen that was loaded anew has the focus, as any that was just opened", async () => {
   const page = await openWindow();
   await sectionButton(page, "Теги").press("Enter");

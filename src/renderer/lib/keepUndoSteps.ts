@@ -1,8 +1,16 @@
+import { topModal } from "../kit/isFormOpen.ts";
+
+/** Lets Ctrl+Z take back what was typed in one go, and nothing outside the dialog that the user is in. */
+export function keepUndoSteps() {
+  joinLetters();
+  stayInDialog();
+}
+
 /**
  * With each letter React writes the text of a large field into its default text, too, and there the browser begins a new
  * step for Ctrl+Z. Nobody reads that text once the field is on the page.
  */
-export function keepUndoSteps() {
+function joinLetters() {
   const { prototype } = HTMLTextAreaElement;
   const property = Object.getOwnPropertyDescriptor(prototype, "defaultValue");
   Object.defineProperty(prototype, "defaultValue", {
@@ -11,4 +19,16 @@ export function keepUndoSteps() {
       if (!this.isConnected) property?.set?.call(this, text);
     },
   });
+}
+
+/** The steps of all fields stand in one row: one too many would lead into a field behind, and take the focus there. */
+function stayInDialog() {
+  addEventListener(
+    "beforeinput",
+    (event) => {
+      const isStep = event.inputType === "historyUndo" || event.inputType === "historyRedo";
+      if (isStep && topModal()?.contains(event.target as Node) === false) event.preventDefault();
+    },
+    { capture: true },
+  );
 }
