@@ -131,11 +131,16 @@ test("half a photo is told of as soon as it is chosen, and never becomes half a 
 });
 
 test("drawn pages and turned photos are read; anything else is no page", async () => {
-  const { dispatch, upright, photo, pdf } = await startMerge();
+  const { dispatch, folder, upright, photo, pdf } = await startMerge();
   const dataUrl = `data:image/png;base64,${upright.toString("base64")}`;
-  const drawn = { path: pdf, pageNumber: 1, dataUrl };
+  const drawn = { path: join(folder, "Поставка_в_марте.pdf"), pageNumber: 1, dataUrl };
   const head = expect.arrayContaining([expect.stringContaining("ДОГОВОР ПОСТАВКИ")]);
-  expect(await dispatch("docs.ocrPdfPage", drawn)).toEqual({ textHead: head, isDoubtful: false });
+  const title = expect.stringContaining("ДОГОВОР ПОСТАВКИ");
+  const answer = await dispatch("docs.ocrPdfPage", drawn);
+  expect(answer).toEqual({ textHead: head, title });
+  // Next month the same stands on it.
+  await dispatch("docs.uploadFiles", { files: [{ path: pdf, title: answer.title }] });
+  expect(await dispatch("docs.ocrPdfPage", drawn)).toEqual({ textHead: head, title: "Поставка в марте" });
   const wrong = [
     { pageNumber: 0 },
     { path: "" },

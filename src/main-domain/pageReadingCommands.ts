@@ -7,8 +7,9 @@ import { docsImportLog } from "../domain/services/documents/PagePreviews.ts";
 import { recognisedHead } from "../domain/services/documents/textHead.ts";
 import { writeOwnFile } from "../domain/services/documents/writeOwnFile.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { isDoubtful } from "../domain/utils/scanTitleHeuristic.ts";
+import { isDoubtful, suggestTitle } from "../domain/utils/scanTitleHeuristic.ts";
 import { privateTemporaryFolder } from "../platform/privateTemporaryFolder.ts";
+import { freeTitle } from "./freeTitle.ts";
 import { desktopOcr } from "./services.ts";
 
 const MAX_PREVIEW_BYTES = 100 * 1024 ** 2;
@@ -34,7 +35,10 @@ type DrawnPage = {
   dataUrl?: string;
 };
 
-/** Reads a page without a text layer, which a window has drawn. Null when nothing was found. */
+/**
+ * Reads a page without a text layer, which a window has drawn, and proposes a title for its file. The text is null when nothing
+ * was found.
+ */
 export async function docsOcrPdfPage({ path, pageNumber, dataUrl }: DrawnPage) {
   const page = Number(pageNumber) || 0;
   const base64 = dataUrl?.startsWith(PNG_DATA_URL) ? dataUrl.slice(PNG_DATA_URL.length) : "";
@@ -49,7 +53,9 @@ export async function docsOcrPdfPage({ path, pageNumber, dataUrl }: DrawnPage) {
     const head = recognisedHead(lines);
     const outcome = head.length > 0 ? `ok (${lines.length} строк)` : "текста не нашёл";
     docsImportLog(`«${basename(path)}» стр. ${page}: OCR ${outcome}`);
-    return { textHead: head.length > 0 ? head : null, isDoubtful: isDoubtful(lines) };
+    if (head.length === 0) return { textHead: null };
+    if (isDoubtful(lines)) return { textHead: head, isDoubtful: true };
+    return { textHead: head, title: await freeTitle(suggestTitle(head.join("\n")) ?? "", basename(path)) };
   } catch (error) {
     docsImportLog(`OCR PDF-страницы (${pageNumber}) НЕ удался — ${errorMessage(error)}`);
     return { textHead: null };

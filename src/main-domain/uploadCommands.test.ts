@@ -82,6 +82,26 @@ test("each chosen file is sent or says why not, in its place", async () => {
   expect(await dispatch("docs.uploadFiles", {})).toEqual([]);
 });
 
+test("a file whose proposed title the group has already is called by its name, if that says anything", async () => {
+  const { dispatch, folder, service } = await startUploads();
+  const titleOf = async (name: string) => {
+    const path = join(folder, name);
+    writeFileSync(path, "Материал;Остаток\nФанера;36");
+    const [suggested] = await dispatch("docs.suggestNames", { files: [{ path }] });
+    return { path, title: suggested?.title };
+  };
+  const first = await titleOf("Остатки 29 декабря.csv");
+  expect(first.title).toBe("Материал;Остаток");
+  // It is taken as soon as it waits to be sent.
+  await service.goAway();
+  await dispatch("docs.uploadFiles", { files: [first] });
+  expect((await titleOf("Остатки_5_января.csv")).title).toBe("Остатки 5 января");
+  await service.comeBack();
+  await dispatch("docs.retryFailedUploads");
+  expect((await titleOf("Остатки 12 января (1).csv")).title).toBe("Остатки 12 января");
+  expect((await titleOf("Скан 1.csv")).title).toBe("Материал;Остаток");
+});
+
 test("what was refused stays in the queue when the window has been loaded anew meanwhile", async () => {
   const { dispatch, file, waiting } = await startUploads();
   const files = [file("а.txt"), { ...file("б.txt"), title: "а.txt" }, file("в.txt")];

@@ -3,6 +3,7 @@ import type { FileToUpload } from "../domain/services/documents/DirectUploads.ts
 import { isOwnTempFile } from "../domain/services/documents/documentFolders.ts";
 import type { PickedFile } from "../domain/services/documents/pickedFile.ts";
 import type { Caller } from "./dispatch.ts";
+import { freeTitle } from "./freeTitle.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshNewestDocuments } from "./serverDocuments.ts";
 import { directUploads, documentFolders, fileTitles, uploads, uploadsQueue } from "./services.ts";
@@ -35,7 +36,12 @@ export async function docsUploadFiles(
 /** Answers a title for each file, in their order; an empty one where the user has to find it. */
 export async function docsSuggestNames({ files }: { files?: PickedFile[] }) {
   if (!Array.isArray(files)) return [];
-  return Promise.all(files.map((file) => fileTitles.suggestOneFile(file ?? {})));
+  return Promise.all(
+    files.map(async (file) => {
+      const suggested = await fileTitles.suggestOneFile(file ?? {});
+      return { ...suggested, title: await freeTitle(suggested.title, suggested.name) };
+    }),
+  );
 }
 
 /** What has not reached the server yet. */

@@ -128,6 +128,11 @@ export function createDocumentRepository(openDb: OpenDb) {
 
     getByIds,
 
+    async hasTitle(title: string) {
+      const db = await openDb();
+      return (await db.getFirstAsync("SELECT 1 FROM documents WHERE title = ?", [title])) !== null;
+    },
+
     searchIds,
 
     search: async (query: string, { limit = 50 } = {}) => getByIds(await searchIds(query, { limit })),

@@ -63,6 +63,16 @@ describe("title lines", () => {
       expected: ["Правила приёма"],
     },
     {
+      case: "a sentence ends the title, a heading with a point or an abbreviation does not",
+      lines: ["ООО «Ромашка»", "ПОЛОЖЕНИЕ О СКЛАДЕ.", "На 2027 г.", "Замечаний нет.", "Приложение"],
+      expected: ["ООО «Ромашка»", "ПОЛОЖЕНИЕ О СКЛАДЕ.", "На 2027 г."],
+    },
+    {
+      case: "a sentence that runs on over several lines ends the title",
+      lines: ["Отчёт склада", "за неделю", "Принято 40 заявок, из них", "закрыты все. Остатки", "сверены."],
+      expected: ["Отчёт склада", "за неделю"],
+    },
+    {
       case: "text stored in windows-1251 is repaired",
       lines: ["ÄÎÃÎÂÎÐ ÏÎÑÒÀÂÊÈ"],
       expected: ["ДОГОВОР ПОСТАВКИ"],

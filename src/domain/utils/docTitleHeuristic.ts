@@ -63,6 +63,8 @@ const SECTION_START_RE =
   /^(?:\d+[.)]|раздел|глава|статья|пункт|подраздел|section|chapter|part|содержание|оглавление|contents)/i;
 // A point before a digit stands within a date or a number.
 const SENTENCE_END_RE = /[!?…]|\.(?!\s?\d)/g;
+// A short abbreviation ("г.", "шт.") may end a title.
+const SENTENCE_RE = /^\p{Lu}.*(?:[!?…]|(?<!(?<!\p{L})\p{L}{1,2})\.)[»”")]*$/u;
 const FORM_MARKER_RE =
   /(?:унп|окпо|окдп)[\s:]+|пол:\s*(?:муж|жен)|дата\s+рождения|референсные\s+значения|тел(?:ефон)?\s*[.:]|e-?mail/gi;
 
@@ -88,7 +90,7 @@ export function collectTitleLines(lines: string[], maxChars = 600) {
   let total = 0;
   let inApprovalBlock = false;
 
-  for (const rawLine of lines) {
+  for (const [index, rawLine] of lines.entries()) {
     const line = prepareLine(rawLine);
     if (!line) continue;
     if (STAMP_RE2.test(line) || FORM_FIELD_RE.test(line) || POSTAL_RE.test(line) || URL_RE.test(line))
@@ -106,6 +108,7 @@ export function collectTitleLines(lines: string[], maxChars = 600) {
     if (text.length <= 1) continue;
     if (taken.length === 0 && /^\p{Ll}/u.test(text)) continue;
     if (SECTION_START_RE.test(line) || line.length > LONG_LINE) break;
+    if (taken.length > 0 && !isCapsTitleLine(line) && SENTENCE_RE.test(paragraphAt(index, lines))) break;
     if (text.length >= 3 && taken.join(" ").toUpperCase().includes(text.toUpperCase())) continue;
 
     taken.push(text);
@@ -113,6 +116,15 @@ export function collectTitleLines(lines: string[], maxChars = 600) {
     if (total >= maxChars) break;
   }
   return taken;
+}
+
+/** A line with those behind it that begin with a small letter: a sentence may run on over several. */
+function paragraphAt(index: number, lines: string[]) {
+  const end = lines.findIndex((line, at) => at > index && !/^\s*\p{Ll}/u.test(line));
+  return lines
+    .slice(index, end < 0 ? undefined : end)
+    .map(prepareLine)
+    .join(" ");
 }
 
 export function cleanTitleText(text: string) {
@@ -172,7 +184,8 @@ export function cleanMetaTitle(metaTitle: string) {
   return isUseless ? "" : cleanTitleText(title);
 }
 
-function titleFromFileName(name: string) {
+/** The empty text when the name says nothing about the content. */
+export function titleFromFileName(name: string) {
   const stem = cleanFilenameStem(name);
   return stem && !isJunkFileName(`${stem}.x`) ? stem : "";
 }

@@ -1,4 +1,3 @@
-import { suggestTitle } from "../../domain/utils/scanTitleHeuristic.ts";
 import type { PagePictures } from "../documentPages/createPagePictures.ts";
 import { mergeTitleFromPages } from "../documentPages/mergeTitleFromPages.ts";
 import type { DeskPage } from "../documentPages/pageList.ts";
@@ -28,9 +27,9 @@ export function createScanReader(store: Store<UploadState>, pictures: PagePictur
     for (let [page] = awaitedPages(store.get()); page; [page] = awaitedPages(store.get())) {
       const { key, path, pageNumber } = page;
       // Its file keeps the title that it has.
-      const { textHead, isDoubtful } = (await recognise(page).catch(() => null)) ?? {};
+      const { textHead, isDoubtful, title } = (await recognise(page).catch(() => null)) ?? {};
       store.change((old) => ({
-        ...(textHead ? withHead(old, { path, pageNumber }, { textHead, isDoubtful }) : old),
+        ...(textHead ? withHead(old, { path, pageNumber }, { textHead, isDoubtful, title }) : old),
         triedPages: [...old.triedPages, key],
       }));
     }
@@ -54,15 +53,14 @@ export function isUnreadScan({ kind, pageNumber, textHead }: DeskPage) {
 function withHead(
   state: UploadState,
   { path, pageNumber }: Pick<DeskPage, "path" | "pageNumber">,
-  { textHead, isDoubtful }: { textHead: string[]; isDoubtful?: boolean },
+  { textHead, isDoubtful, title: foundTitle }: { textHead: string[]; isDoubtful?: boolean; title?: string },
 ): UploadState {
   const pages = state.pages.map((page) =>
     page.path === path && page.pageNumber === pageNumber ? { ...page, textHead, isDoubtful } : page,
   );
   const files = state.files.map((file) => {
     if (file.path !== path || file.textPages) return file;
-    const proposedTitle =
-      (pageNumber === 1 && !isDoubtful && suggestTitle(textHead.join("\n"))) || file.proposedTitle;
+    const proposedTitle = (pageNumber === 1 && foundTitle) || file.proposedTitle;
     const title = file.isTitleTyped ? file.title : proposedTitle;
     return { ...file, title, proposedTitle, textPages: [textHead], isDoubtful };
   });
