@@ -15,6 +15,8 @@ type Situation = {
   givenUp?: Record<string, GivenUp>;
   /** So many minutes ago was "Склад?" asked; the others were just now. */
   minutes?: number;
+  /** The computer has slept since all of them. */
+  sleptMinutes?: number;
   clear?: string;
   unclear?: string;
 };
@@ -52,6 +54,30 @@ test.each<Situation>([
     dialog: ["Склад?", "Срок?", STOCK],
     read: BEGINNING,
     givenUp: { "Склад?": stopped },
+  },
+  {
+    what: "not what begins like a stopped one, however little was read of that",
+    dialog: ["Склад?", "Срок?", STOCK],
+    givenUp: { "Склад?": { isInWork: true, read: "По складу" } },
+    minutes: 4,
+  },
+  {
+    what: "nor the whole of one whose beginning stands in its place",
+    dialog: ["Склад?", "По складу в Подольске", "Срок?", STOCK],
+    givenUp: { "Склад?": { isInWork: true, read: "По складу" } },
+  },
+  {
+    what: "beside a stopped one that begins like it",
+    dialog: ["Склад?", "Срок?", STOCK, "По складу срока нет."],
+    givenUp: { "Склад?": { isInWork: true, read: "По складу" } },
+    unclear: "По складу срока нет.",
+  },
+  {
+    what: "after a sleep, also when it begins like a stopped one",
+    dialog: ["Склад?", "Срок?", "По складу срока нет."],
+    givenUp: { "Склад?": { isInWork: true, read: "По складу" } },
+    sleptMinutes: 4,
+    clear: "По складу срока нет.",
   },
   {
     what: "as well what was left of the same question, stopped",
@@ -102,8 +128,8 @@ test.each<Situation>([
   { what: "before the next question", dialog: ["Срок?", "Март", "Склад?", "Пусто"], clear: "Март" },
 ])(
   "which message an answer is: $what",
-  ({ dialog, read = "", givenUp = {}, minutes = 0, clear, unclear }) => {
-    const now = Date.now();
+  ({ dialog, read = "", givenUp = {}, minutes = 0, sleptMinutes = 0, clear, unclear }) => {
+    const now = Date.now() - sleptMinutes * 60_000;
     const messages = dialog.map(
       (content, index): ServiceMessage => ({
         id: index + 1,

@@ -27,8 +27,9 @@ export function findIn(messages: ServiceMessage[], answer: Read, findGivenUp: Fi
   const known = findOwn(answer, all) ?? all.findLast(({ content }) => isWholeOf(content, read));
   if (known) return known;
 
-  const open = openQuestions(answer, messages, lateMs);
-  return answersTo(answer, messages).findLast(
+  const others = withoutStopped(messages, answer, findGivenUp, lateMs);
+  const open = openQuestions(answer, others, lateMs);
+  return answersTo(answer, others).findLast(
     ({ content }) => !open.some((question) => canAnswer(content, question, answer, findGivenUp(question.id))),
   );
 }
@@ -38,11 +39,12 @@ export function findIn(messages: ServiceMessage[], answer: Read, findGivenUp: Fi
  * somebody waits for. Those that were given up, or asked longer ago than `lateMs`, may still get theirs.
  */
 export function findUnclear(
-  messages: ServiceMessage[],
+  stored: ServiceMessage[],
   answer: Read,
   findGivenUp: FindGivenUp,
   lateMs = LATE_ELSEWHERE_MS,
 ) {
+  const messages = withoutStopped(stored, answer, findGivenUp, LATE_MS);
   const own = messages[placeOf(answer, messages)];
   if (!own) return undefined;
   const [first = own] = openQuestions(answer, messages, LATE_MS);
@@ -111,6 +113,29 @@ export const beginsWith = (text: string, read: string) =>
 export function isPartOf(text: string, read: string) {
   const [one, other] = [comparableAnswer(text), comparableAnswer(read)];
   return one.startsWith(other) || other.startsWith(one) || isLike(text, read);
+}
+
+/**
+ * Leaves out what begins like an answer to another question that was stopped here: the server may store the whole of that
+ * all the same. This one can begin like it, too, and is taken after `lateMs` if nothing else has come.
+ */
+function withoutStopped(messages: ServiceMessage[], answer: Read, findGivenUp: FindGivenUp, lateMs: number) {
+  const own = answer.text.serverText;
+  const stopped = messages.flatMap(({ id, role, content }, place) => {
+    const isOther = role === "user" && content !== answer.question;
+    const read = (isOther && findGivenUp(id)?.text.serverText.trim()) || "";
+    if (!read) return [];
+    // More may have been read of this one, and then that tells.
+    const isOwn = (text: string) => own.length > read.length && beginsWith(text, own);
+    const alike = messages
+      .slice(place)
+      .filter((message) => isAnswer(message) && isPartOf(message.content, read) && !isOwn(message.content));
+    // It can stand there twice, first as far as it had come. What goes on in other words is another answer.
+    return alike.filter(({ content }) => isPartOf(content, alike[0]?.content ?? ""));
+  });
+  const others = messages.filter((message) => !stopped.includes(message));
+  const isLate = Date.now() - Date.parse(answer.userMsgCreatedAt) > lateMs;
+  return isLate && answersBehind(answer, others).length === 0 ? messages : others;
 }
 
 /** Whether a text may be the answer to an earlier question. To the same one it would do as well. */
