@@ -86,6 +86,19 @@ test("Ctrl+Z takes back what was typed in one go, and not a letter", async () =>
   await expect.poll(() => question.inputValue()).toBe("Сколько стоит доставка?");
 });
 
+test("Ctrl+Z leads out of no form, however often it is pressed", async () => {
+  const page = await openKit("");
+  const question = page.getByPlaceholder("Вопрос…");
+  await question.fill("Сколько стоит доставка?");
+  await page.getByRole("button", { name: "Много полей" }).click();
+  const name = dialog(page).getByLabel("Название *");
+  await name.fill("Планёрка");
+  for (let press = 0; press < 3; press++) await page.keyboard.press("Control+Z");
+  await page.keyboard.type("Обход");
+  expect(await name.inputValue()).toBe("Обход");
+  expect(await question.inputValue()).toBe("Сколько стоит доставка?");
+});
+
 test("a press that begins inside a dialog and ends beside it does not close it", async () => {
   const page = await openKit("open=form");
   const box = await boxOf(dialog(page));
