@@ -28,7 +28,8 @@ export function createSession(workspace: WorkspaceStore) {
     const reading: typeof answer = answer.then((status) => {
       if (lastRead && lastRead !== reading) return lastRead;
       if (status.replacedUsersOf) forgetReplacedUsers(status.replacedUsersOf);
-      workspace.change((old) => takeGroups(old, status.groups));
+      // In one step: screens that come while input is held could not take the focus.
+      workspace.change((old) => ({ ...takeGroups(old, status.groups), isSwitching: switchesRunning > 0 }));
       return status;
     });
     lastRead = reading;
@@ -118,8 +119,9 @@ export function createSession(workspace: WorkspaceStore) {
       switchesRunning++;
       workspace.change((old) => ({ ...old, isSwitching: true }));
       // Whoever asked for the switch hears of its failure.
-      await switching.then(readGroups).catch(() => {});
+      await switching.catch(() => {});
       switchesRunning--;
+      await readGroups().catch(() => {});
       workspace.change((old) => ({ ...old, isSwitching: switchesRunning > 0 }));
     },
 

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { ContextMenu } from "../kit/ContextMenu.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { menuPoint } from "../kit/menuPoint.ts";
@@ -20,6 +20,7 @@ type Props = {
 /** Whose data the window shows, and the way to another group. */
 export function GroupChip({ group, groups, active, pinned = false, onSwitch }: Props) {
   const [menu, setMenu] = useState<{ x: number; y: number } | null>(null);
+  const buttonRef = useRef<HTMLButtonElement>(null);
   if (!group) return null;
   const { short_name, display_name } = group;
   const name = display_name ? `${short_name} — ${display_name}` : short_name;
@@ -50,6 +51,7 @@ export function GroupChip({ group, groups, active, pinned = false, onSwitch }: P
   return (
     <>
       <button
+        ref={buttonRef}
         type="button"
         className="group-chip"
         title={title}
@@ -66,7 +68,12 @@ export function GroupChip({ group, groups, active, pinned = false, onSwitch }: P
           items={groups.map((other) => ({
             label: menuLabel(other),
             icon: other.short_name === active ? "check" : undefined,
-            onSelect: () => other.short_name !== active && onSwitch(other.short_name),
+            onSelect: () => {
+              if (other.short_name === active) return;
+              // The keys go on in the screens of that group.
+              buttonRef.current?.blur();
+              onSwitch(other.short_name);
+            },
           }))}
           onClose={() => setMenu(null)}
         />
