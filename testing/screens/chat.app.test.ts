@@ -376,9 +376,18 @@ test("who may read a dialog changes in the list; a deleted one leaves the list a
   const placeOf = async (element: Locator) => (await element.boundingBox()) ?? { x: 0, y: 0 };
   const [sign, menu] = [await placeOf(access), await placeOf(page.getByRole("menu"))];
   expect([menu.x - sign.x, Math.sign(menu.y - sign.y)]).toEqual([0, 1]);
+  // One slip must not show it to the whole internet.
+  await page.getByRole("menuitemradio", { name: "Публичный" }).click();
+  await button("Отмена").and(page.locator(":focus")).press("Enter");
+  await access.press("Enter");
   await page.getByRole("menuitemradio", { name: "Только по приглашению" }).click();
   await row.getByRole("button", { name: /^Доступ: только по приглашению/ }).waitFor();
   await expect.poll(() => dialog.access_level).toBe("invitation_only");
+  await row.getByRole("button", { name: /^Доступ/ }).click();
+  await page.getByRole("menuitemradio", { name: "Публичный" }).click();
+  expect(dialog.access_level).toBe("invitation_only");
+  await button("Показать всем").click();
+  await expect.poll(() => dialog.access_level).toBe("public");
 
   const { switches } = running.service;
   const deleteRow = async () => {

@@ -102,8 +102,8 @@ test("the last error of a list takes the place of an older one, and goes when th
     await row.getByRole("button", { name: /^Доступ/ }).click();
     await page.getByRole("menuitemradio", { name: access }).click();
   };
-  await choose("Публичный");
+  await choose("Только по приглашению");
   await line.getByText("Сервер недоступен").waitFor();
-  await choose("Публичный");
+  await choose("Только по приглашению");
   await line.waitFor({ state: "detached" });
 });

@@ -64,7 +64,7 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
   const { data: dialogs, server, ...list } = useDialogList(search);
   const [menu, setMenu] = useState<{ dialog: DialogRow; x: number; y: number } | null>(null);
   const [accessError, setAccessError] = useState<string | null>(null);
-  const deletion = useQuestion();
+  const { ask, question } = useQuestion();
   const shortName = group?.short_name ?? null;
   const refused = refusal.useNote(shortName);
 
@@ -73,8 +73,20 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
     await list.changeAccess(dialog.id, level).catch((error) => setAccessError(errorMessage(error)));
   }
 
+  /** Its choice stands next to the one for the fewest readers. */
+  function askToPublish(dialog: DialogRow) {
+    ask({
+      title: "Показать диалог всему интернету?",
+      text: `«${titleOfDialog(dialog)}» сможет прочитать кто угодно, даже без входа в группу.`,
+      confirmLabel: "Показать всем",
+      tone: "accent",
+      isFinal: true,
+      act: () => changeAccess(dialog, "public"),
+    });
+  }
+
   const askToDelete = (dialog: DialogRow) =>
-    deletion.ask({
+    ask({
       title: "Удалить диалог?",
       text: `«${titleOfDialog(dialog)}» будет удалён безвозвратно.`,
       act: async () => {
@@ -171,12 +183,13 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
             label: ACCESS_WORDS[level].choice,
             icon: ACCESS_WORDS[level].icon,
             checked: level === menu.dialog.access_level,
-            onSelect: () => changeAccess(menu.dialog, level),
+            onSelect: () =>
+              level === "public" ? askToPublish(menu.dialog) : changeAccess(menu.dialog, level),
           }))}
           onClose={() => setMenu(null)}
         />
       )}
-      {deletion.question}
+      {question}
     </aside>
   );
 }
