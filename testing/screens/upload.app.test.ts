@@ -155,7 +155,15 @@ test("a PDF loses a page and gets a photo, but one page always stays", async () 
   await button("Изменить").click();
   await page.getByLabel("Описание").fill("Подписан обеими сторонами");
   await button("Переставить или удалить страницы…").click();
+  const wizard = page.getByRole("dialog", { name: "Страницы документа" });
+  // As long as nothing is changed, nothing is asked.
+  await wizard.getByText("Отмена").click();
+  await button("Изменить").click();
+  await button("Переставить или удалить страницы…").click();
   await button("Убрать").first().click();
+  await wizard.getByLabel("Закрыть").click();
+  await page.getByText("Изменения страниц пропадут").waitFor();
+  await page.keyboard.press("Enter");
   await button("Убрать").press("Enter");
   await choose([await takePhoto()], "Добавить фото или PDF");
   await button("Собрать заново (2 стр.)").click();

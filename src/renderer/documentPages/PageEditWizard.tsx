@@ -29,12 +29,13 @@ export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Pr
   const { mode, title } = plan;
   const [existingCount, setExistingCount] = useState(plan.existingCount);
   const [list, setList] = useState<PageList>(plan);
-  const [isAsking, setIsAsking] = useState(false);
+  const [asked, setAsked] = useState<"replace" | "close" | null>(null);
   const [pictures] = useState(createPagePictures);
   useEffect(() => pictures.forget, [pictures]);
 
   const { pages, leftOut } = list;
   const count = pages.length;
+  const isEdited = describeOrder(pages) !== describeOrder(plan.pages);
   const { running, error, run, forgetError } = useCommands<"replace" | "add">();
 
   function setPages(changed: PageList["pages"]) {
@@ -99,21 +100,32 @@ export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Pr
         onRotate={(index) => setPages(turnPage(pages, index))}
         onRemove={removePage}
         onAddFiles={() => run("add", addFiles)}
-        onConfirm={() => setIsAsking(true)}
-        onCancel={onClose}
+        onConfirm={() => setAsked("replace")}
+        onCancel={isEdited ? () => setAsked("close") : onClose}
       >
         <p className="pages-of">{title || "Документ"}</p>
       </DocumentMergeModal>
       <ConfirmDialog
         {...question}
-        open={isAsking}
+        open={asked === "replace"}
         tone="accent"
-        onCancel={() => setIsAsking(false)}
+        onCancel={() => setAsked(null)}
         onConfirm={() => {
-          setIsAsking(false);
+          setAsked(null);
           run("replace", replaceFile);
         }}
+      />
+      <ConfirmDialog
+        open={asked === "close"}
+        title="Закрыть без сохранения?"
+        text="Изменения страниц пропадут, документ останется прежним."
+        confirmLabel="Закрыть"
+        onCancel={() => setAsked(null)}
+        onConfirm={onClose}
       />
     </>
   );
 }
+
+const describeOrder = (pages: PageList["pages"]) =>
+  pages.map(({ key, rotation = 0 }) => `${key} ${rotation}`).join();
