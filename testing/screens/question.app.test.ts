@@ -78,6 +78,20 @@ test("a question goes with its options, and comes back when no dialog can be cre
   expect(await question().inputValue()).toBe("");
   await expect.poll(() => page.getByLabel("Режим", { exact: true }).inputValue()).toBe("vector");
   expect(await page.getByRole("button", { name: /^Убрать / }).count()).toBe(0);
+
+  // Its own dialog goes on with both, also after a look elsewhere.
+  const asked = running.group.jobs.at(-1)?.request ?? {};
+  for (const text of ["А летом?", "А зимой?"]) {
+    await page.locator(".dialogs-list .row-main").first().click();
+    await page
+      .getByRole("button", { name: /^Убрать / })
+      .first()
+      .waitFor();
+    await page.getByRole("textbox", { name: "Вопрос…" }).fill(text);
+    await page.keyboard.press("Enter");
+    await expect.poll(() => running.group.jobs.at(-1)?.request).toEqual({ ...asked, query: text });
+    await button("Новый диалог").click();
+  }
 });
 
 test("a question whose dialog comes too late is asked there, and disturbs nobody who has gone on", async () => {

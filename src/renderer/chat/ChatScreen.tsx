@@ -27,7 +27,7 @@ import { VoiceBundlesModal } from "../voice/VoiceBundlesModal.tsx";
 import { AnswerText } from "./AnswerText.tsx";
 import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
 import { ChatHeader } from "./ChatHeader.tsx";
-import { type ChatOptions, DEFAULT_CHAT_OPTIONS } from "./chatOptions.ts";
+import type { ChatOptions } from "./chatOptions.ts";
 import { DialogShareModal } from "./DialogShareModal.tsx";
 import { dialogOwnership } from "./dialogOwnership.ts";
 import type { DialogChange, ShownMessage } from "./dialogState.ts";
@@ -41,6 +41,7 @@ import { StreamingStatusChip } from "./StreamingStatusChip.tsx";
 import { TraceModal } from "./TraceModal.tsx";
 import { useAsking } from "./useAsking.ts";
 import { useAutoRead } from "./useAutoRead.ts";
+import { useChatOptions } from "./useChatOptions.ts";
 import { COLUMN_WIDTHS, useColumnWidth } from "./useColumnWidth.ts";
 import { useDialog } from "./useDialog.ts";
 import { useQuestionText } from "./useQuestionText.ts";
@@ -74,9 +75,9 @@ type Cover = "share" | "fragments" | { traceId: string };
 
 /** One dialog with the assistant. */
 export function ChatScreen(props: Props) {
-  const { dialogId, clickedAt, groupShort, firstQuestion, prefillSettings = DEFAULT_CHAT_OPTIONS } = props;
-  const [options, setOptions] = useState(prefillSettings);
+  const { dialogId, clickedAt, groupShort, firstQuestion } = props;
   const input = useQuestionText(props);
+  const [options, setOptions] = useChatOptions(input.place, props.prefillSettings);
   const { text, edited } = input;
   const isShown = useContext(TabShown);
   const authorName = useLiveData(readUser, "groups-changed").data?.name?.trim() || "Вы";

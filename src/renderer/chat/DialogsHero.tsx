@@ -12,6 +12,7 @@ import { ChatControlsPanel } from "./ChatControlsPanel.tsx";
 import { createDraftPlace } from "./chatDraft.ts";
 import { type ChatOptions, readChatOptions } from "./chatOptions.ts";
 import { findTagIds, sendQuestion } from "./sendQuestion.ts";
+import { keepChatOptions } from "./useChatOptions.ts";
 import { useDraft } from "./useDraft.ts";
 import "./DialogsHero.css";
 
@@ -51,6 +52,7 @@ export function DialogsHero({ group, onOpen, onPin }: Props) {
       // Whoever has gone on to something else is left there, and finds the question in no field any more.
       place.takeLeft("chat-draft", (left) => left === text);
       const sending = { options, tagIds, place: createDraftPlace(group, `d${id}`) };
+      keepChatOptions(sending.place, options);
       await sendQuestion({ dialogId: id, text: question }, sending, { leftGroup: group });
     }
   });

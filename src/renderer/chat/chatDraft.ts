@@ -3,8 +3,10 @@ import { findGroupKeys, groupKey } from "../lib/groupValues.ts";
 import { readLocalValue, removeLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import { readPopoutView } from "../tabs/pageFragment.ts";
 
-/** What somebody has begun to ask, and what was asked as long as nobody knows whether it arrives. */
-type Kind = "chat-draft" | "asked-draft";
+/**
+ * What somebody has begun to ask, how it is to be answered, and what was asked as long as nobody knows whether it arrives.
+ */
+type Kind = "chat-draft" | "options-draft" | "asked-draft";
 
 /** After a restart each text is looked for first in the window where it was written. */
 const WINDOW = readPopoutView(location.hash) ? "popout" : "main";
