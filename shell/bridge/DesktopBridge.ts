@@ -60,7 +60,7 @@ export function makeDesktopBridge(transport: PageTransport, facts: PageFacts, ch
     onVoiceEvent: makeIpcBus(channels.voiceEvent),
     onPushEvent: makeIpcBus(channels.pushEvent),
     onUpdateEvent: makeIpcBus(channels.updateEvent),
-    pickFiles: () => invoke(channels.pickFiles),
+    pickFiles: ({ archivesFirst = false } = {}) => invoke(channels.pickFiles, { archivesFirst }),
     setAppBadge: (count: number, overlayDataUrl: string | null) =>
       invoke(channels.setAppBadge, { count, overlayDataUrl }),
     copyToSystemClipboard: (text: string) => invoke(channels.copyToClipboard, text),

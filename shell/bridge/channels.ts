@@ -37,7 +37,7 @@ type Conference = { localId: Id; serverId: Id };
 /** Every channel between the pages and the main process: its name, and what goes over it. */
 export const CHANNELS = {
   domainCall: requestChannel<DomainRequest, DomainReply>("domain:call"),
-  pickFiles: requestChannel<undefined, { path: string }[]>("dialog:open-files"),
+  pickFiles: requestChannel<{ archivesFirst: boolean }, { path: string }[]>("dialog:open-files"),
   setAppBadge: requestChannel<{ count: number; overlayDataUrl: string | null }, Done>("app:set-badge"),
   copyToClipboard: requestChannel<string, Done<{ verified: boolean; attempts: number }>>(
     "app:copy-to-clipboard",

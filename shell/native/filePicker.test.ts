@@ -9,7 +9,8 @@ import { installFilePicker } from "./filePicker.ts";
 let shell: FakeShell;
 let page: FakeAppPage;
 let chosen: string;
-const pick = () => shell.invoke("dialog:open-files", undefined, page.id);
+const pick = ({ archivesFirst = false } = {}) =>
+  shell.invoke("dialog:open-files", { archivesFirst }, page.id);
 const logged = () =>
   readFileSync(join(shell.folder("userData"), "korvan-main.log"), "utf8")
     .split("\n")
@@ -53,4 +54,14 @@ test.each([
   page.chosenFiles = chosenFiles;
   expect(await pick()).toEqual([]);
   expect(logged()[1]).toBe(line);
+});
+
+test("whoever wants an archive sees archives", async () => {
+  await pick();
+  await pick({ archivesFirst: true });
+  const shown = page.fileDialogs.map(({ filters }) => filters.map(({ name }) => name));
+  expect(shown).toEqual([
+    ["Документы", "Все файлы"],
+    ["Архивы", "Все файлы"],
+  ]);
 });

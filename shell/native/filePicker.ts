@@ -7,16 +7,15 @@ import { CHANNELS } from "../bridge/channels.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
 import { readStateFile, writeStateFile } from "../startup/stateFile.ts";
 
-const FILTERS = [
-  {
-    name: "Документы",
-    extensions:
-      "pdf doc docx txt md rtf odt ods odp xls xlsx ppt pptx csv png jpg jpeg webp gif tif tiff heic".split(
-        " ",
-      ),
-  },
-  { name: "Все файлы", extensions: ["*"] },
-];
+const DOCUMENTS = {
+  name: "Документы",
+  extensions:
+    "pdf doc docx txt md rtf odt ods odp xls xlsx ppt pptx csv png jpg jpeg webp gif tif tiff heic".split(
+      " ",
+    ),
+};
+const ARCHIVES = { name: "Архивы", extensions: ["zip"] };
+const ALL_FILES = { name: "Все файлы", extensions: ["*"] };
 
 /** A disk or network share that does not answer by then counts as gone. */
 const FOLDER_CHECK_MS = 2000;
@@ -27,7 +26,7 @@ const log = (text: string) => diagFileLog("pick", text);
 export function installFilePicker(shell: DesktopShell) {
   const stateFile = join(shell.folder("userData"), "picker-state.json");
 
-  async function pick(pageId: number) {
+  async function pick(pageId: number, wanted: typeof DOCUMENTS) {
     const folder = await safePickDefaultPath(readStateFile(stateFile)?.lastDir);
     log(`open defaultPath=${folder ?? "(нет)"}`);
     // Over the window that asked, since the main one may be minimised.
@@ -35,7 +34,7 @@ export function installFilePicker(shell: DesktopShell) {
     const paths = await asking?.page.openFileDialog({
       title: "Загрузить документы",
       folder,
-      filters: FILTERS,
+      filters: [wanted, ALL_FILES],
     });
     const first = paths?.[0];
     if (!paths || first === undefined) {
@@ -47,8 +46,8 @@ export function installFilePicker(shell: DesktopShell) {
     return paths.map((path) => ({ path }));
   }
 
-  shell.handle(CHANNELS.pickFiles, (_payload, pageId) =>
-    pick(pageId).catch((error: Error) => {
+  shell.handle(CHANNELS.pickFiles, ({ archivesFirst }, pageId) =>
+    pick(pageId, archivesFirst ? ARCHIVES : DOCUMENTS).catch((error: Error) => {
       log(`FAILED: ${error.message}`);
       return [];
     }),

@@ -82,5 +82,5 @@ test("only archives of documents are taken for import", async () => {
   await expect(preview("text")).rejects.toThrow("not a zip: EOCD not found");
   const { zipArchives } = await import("./services.ts");
   const other = await zipArchives.writeZipEntries([{ name: "folder/doc_1.zip", data: "" }]);
-  await expect(preview(other)).rejects.toThrow("В этом архиве нет документов Korvan");
+  await expect(preview(other)).rejects.toThrow(/^В этом архиве нет документов Korvan — распакуйте его/);
 });

@@ -97,7 +97,12 @@ export async function docsImportPreview({ path }: ArchiveFile) {
   const archive = requirePath(path);
   const names = [...readZipEntries(await readFile(archive)).keys()];
   const count = names.filter(isDocumentEntry).length;
-  if (!names.includes(MANIFEST) || count === 0) throw new Error("В этом архиве нет документов Korvan");
+  if (!names.includes(MANIFEST) || count === 0) {
+    // What is exported of chosen documents is for people, and has nothing but their files.
+    throw new Error(
+      "В этом архиве нет документов Korvan — распакуйте его и выберите файлы кнопкой «Загрузить файлы»",
+    );
+  }
   return { count, filename: basename(archive) };
 }
 

@@ -17,7 +17,7 @@ export function useImport(group: string | null) {
   async function pick({ ask }: Pick<ReturnType<typeof useQuestion>, "ask">) {
     setNote(null);
     try {
-      const archive = (await pickFiles()).find(({ path }) => /\.zip$/i.test(path));
+      const archive = (await pickFiles({ archivesFirst: true })).find(({ path }) => /\.zip$/i.test(path));
       if (!archive) return;
       const { path } = archive;
       const { count } = await callDomain("docs.importPreview", { path });
