@@ -41,7 +41,7 @@ test("a saved document bears its title, outside and inside; its versions stay as
   }
 
   const version = await dispatch("docs.downloadFile", { serverId, version: 1 });
-  expect(version.filename).toBe("scan 1.pdf");
+  expect(version.filename).toBe("scan 1 (v1).pdf");
   expect(readFileSync(join(desktop.downloadsFolder, version.filename))).toEqual(bytes);
 });
 
@@ -83,7 +83,7 @@ test("the system opens documents only", async () => {
     await expect(opening).rejects.toThrow("Не удалось открыть файл: ");
   }
   expect(desktop.openedFiles).toEqual([]);
-  expect(desktop.shownFiles.map((path) => basename(path))).toEqual(["Отчёт.sh", "Отчёт.sh"]);
+  expect(desktop.shownFiles.map((path) => basename(path))).toEqual(["Отчёт.sh", "Отчёт (v1).sh"]);
 });
 
 test("the system need not say that it has opened a document", async () => {

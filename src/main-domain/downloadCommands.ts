@@ -3,6 +3,7 @@ import { mergeMyDocuments } from "../domain/services/documents/mergeMyDocuments.
 import { type OpenedCopy, writeOpenedCopy } from "../domain/services/documents/writeOpenedCopy.ts";
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import {
+  numberedFilename,
   sanitizeBaseWithExt,
   sanitizeDocumentFilename,
   sanitizeFilenameWithExt,
@@ -60,11 +61,12 @@ export async function docsDownloadFile({ serverId, version, mode }: Download): P
   }
 }
 
-/** A version keeps the name and the title that its file had. */
+/** A version keeps the name and the title that its file had. Its number tells it from the others, which have the same. */
 async function downloadVersion(serverId: number, version: number) {
   const file = await savrionClient.downloadDocumentVersionBuffer(serverId, version).catch(throwHumanized);
   downloadLog(`fetched ${file.buffer.length}B "${file.filename}"`);
-  return { name: sanitizeFilenameWithExt(file.filename), bytes: file.buffer };
+  const name = numberedFilename(sanitizeFilenameWithExt(file.filename), `v${version}`);
+  return { name, bytes: file.buffer };
 }
 
 async function downloadCurrentFile(serverId: number) {

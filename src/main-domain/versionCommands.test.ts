@@ -32,7 +32,7 @@ test("earlier files of a document can be read, compared, brought back and delete
   expect(await dispatch("docs.versionDiff", { id, from: 1, to: 2 })).toMatchObject({ added: 1 });
   const download = { serverId: document.id, version: 2 };
   expect(await dispatch("docs.versionDownload", download)).toMatchObject({
-    filename: "смета.txt",
+    filename: "смета (v2).txt",
     revealed: true,
   });
   expect(events).toEqual([]);

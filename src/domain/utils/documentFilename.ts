@@ -42,7 +42,8 @@ export function ensureUniqueFilename(name: string, taken: ReadonlySet<string>) {
   return free;
 }
 
-export function numberedFilename(name: string, number: number) {
+/** "Договор (1).pdf", or "Договор (v1).pdf" for "v1". */
+export function numberedFilename(name: string, number: number | string) {
   const point = name.lastIndexOf(".");
   const base = point > 0 ? name.slice(0, point) : name;
   // What follows the last point need not be an extension; it can be most of the name.
