@@ -56,6 +56,12 @@ test("old Word and Excel files give their texts, files of other formats what Wor
   expect(await textLayers.read("extractXlsPages", fixture("estimate.xls"))).toEqual([
     ["Смета на ремонт", "Работа; Цена; Дата", "Покраска; 1200.5; 12.03.2024", "Итого; 2401"],
   ]);
+  // With Ctrl+Shift+hyphen, Word writes one at which no line breaks.
+  const withHyphen = Buffer.from(fixture("letter.doc"));
+  const place = withHyphen.indexOf("ДОГОВОР", 0, "utf16le") + 2 * "ДОГОВОР".length;
+  withHyphen.writeUInt16LE(0x1e, place);
+  expect(await textLayers.read("extractDocLines", withHyphen)).toContain("ДОГОВОР-ПОСТАВКИ");
+
   const named = (text: string) => textLayers.read("extractDocLines", Buffer.from(text, "latin1"));
   expect(await named("{\\rtf1 \\'c0\\'ea\\'f2}")).toEqual(["Акт"]);
   expect(await named("<HTML><body><p>\xc0\xea\xf2</p>")).toEqual(["Акт"]);

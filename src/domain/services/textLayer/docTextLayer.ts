@@ -7,6 +7,8 @@ import { extractRtfLines } from "./rtfTextLayer.ts";
 
 const HEAD_BYTES = 1024 ** 2;
 
+const UNBREAKABLE_HYPHEN = "\u001e";
+
 const reader = new WordExtractor();
 
 /**
@@ -23,7 +25,8 @@ export async function extractDocLines(bytes: Uint8Array) {
   try {
     const document = await reader.extract(toBuffer(bytes));
     // The filter would turn dashes and quotation marks into plain ones.
-    return firstLines(document.getBody({ filterUnicode: false }).replaceAll("\r", ""));
+    const text = document.getBody({ filterUnicode: false });
+    return firstLines(text.replaceAll("\r", "").replaceAll(UNBREAKABLE_HYPHEN, "-"));
   } catch {
     return [];
   }

@@ -5,7 +5,8 @@ import { cutAt, openOfficeFile, withUsualPrefix, xmlUnescape } from "./officeXml
 /** More lines than a page holds: what comes before the title may be a long letterhead in a table. */
 const MAX_PARAGRAPHS = 400;
 
-const TEXT_TAB_OR_BREAK = /<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|br)(?:\s[^<>]*)?\/>/g;
+const TEXT_OR_MARK = /<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|br|noBreakHyphen)(?:\s[^<>]*)?\/>/g;
+const MARKS: Record<string, string> = { tab: " ", br: "\n", noBreakHyphen: "-" };
 
 /** The first lines and the title of a DOCX file; of a damaged one what comes before the damage. */
 export function extractDocxTextAndMeta(bytes: Uint8Array) {
@@ -25,9 +26,8 @@ export function extractDocxTextAndMeta(bytes: Uint8Array) {
 
 function paragraphText(xml: string) {
   let text = "";
-  for (const [, content = "", mark] of xml.matchAll(TEXT_TAB_OR_BREAK)) {
-    if (mark) text += mark === "br" ? "\n" : " ";
-    else text += xmlUnescape(content);
+  for (const [, content = "", mark] of xml.matchAll(TEXT_OR_MARK)) {
+    text += mark ? MARKS[mark] : xmlUnescape(content);
   }
   return text;
 }

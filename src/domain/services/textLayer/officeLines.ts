@@ -43,8 +43,9 @@ export function rowLine(cells: string[]) {
   return cutLine(texts.map((text) => text.slice(0, MAX_CELL)).join("; "));
 }
 
+/** A hyphen at which no line breaks is a hyphen like any other. */
 export function oneLine(text: string) {
-  return text.replace(/\s+/g, " ").trim();
+  return text.replaceAll("\u2011", "-").replace(/\s+/g, " ").trim();
 }
 
 export function cutLine(line: string) {

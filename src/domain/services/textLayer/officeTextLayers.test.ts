@@ -27,9 +27,10 @@ describe("DOCX", () => {
     const body =
       '<w:p><w:r><w:t xml:space="preserve">Пункт &#171;1&#xBB;</w:t><w:tab/><w:t>&amp;lt;</w:t><w:br/></w:r>' +
       "<w:r><w:delText>удалено</w:delText><w:instrText>PAGE</w:instrText><w:t>вторая\u00a0 строка</w:t></w:r></w:p>" +
+      "<w:p><w:r><w:t>№ 31</w:t><w:noBreakHyphen/><w:t>К\u20112027</w:t></w:r></w:p>" +
       "<w:p><w:pPr/></w:p><w:p><w:t>конец</w:t>";
     expect(extractDocxTextAndMeta(docx(body))).toEqual({
-      lines: ["Пункт «1» &lt;", "вторая строка", "конец"],
+      lines: ["Пункт «1» &lt;", "вторая строка", "№ 31-К-2027", "конец"],
       metaTitle,
     });
   });

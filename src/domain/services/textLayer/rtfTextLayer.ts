@@ -19,6 +19,7 @@ const WORD_TEXTS = new Map([
 const SYMBOL_TEXTS = new Map([
   ["\\", "\\"],
   ["~", " "],
+  ["_", "-"],
   // A Mac ends its paragraphs with a backslash at the end of the line.
   ["\n", "\n"],
   ["\r", "\n"],

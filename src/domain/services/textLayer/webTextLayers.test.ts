@@ -15,8 +15,8 @@ test.each([
   },
   {
     case: "lines, marks and escapes",
-    rtf: "{a\\par\r\nb\\tab c\\line \\emdash  \\ldblquote d\\rdblquote\\{\\}\\~e\\-f\\\\g}",
-    lines: ["a", "b c", '— "d" ef\\g'],
+    rtf: "{a\\par\r\nb\\tab c\\line \\emdash  \\ldblquote d\\rdblquote\\{\\}\\~e\\-f\\\\g\\_h}",
+    lines: ["a", "b c", '— "d" ef\\g-h'],
   },
   {
     case: "a text from a Mac, which has no characters for readers without Unicode",
