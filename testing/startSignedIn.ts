@@ -22,10 +22,14 @@ export async function startSignedIn() {
 }
 
 /** The same for a service that runs already. */
-export async function signIn({ origin, caFile, browserSwitch }: Service) {
+export async function signIn(
+  { origin, caFile, browserSwitch }: Service,
+  { display }: Pick<Parameters<typeof startApp>[0] & object, "display"> = {},
+) {
   // The rooms of conferences are pages of the service itself.
   const switches = `--remote-debugging-port=0 ${browserSwitch}`;
   const app = await startApp({
+    display,
     env: { NODE_EXTRA_CA_CERTS: caFile, KORVAN_BROWSER_SWITCHES: switches },
   });
   const page = app.mainPage;

@@ -8,6 +8,7 @@ import { toPagePixels } from "../kit/pagePixels.ts";
 const PART_SIZE = 30;
 const FOLLOW_BOTTOM_PX = 96;
 const SCROLL_FAB_DELAY_MS = 180;
+const REST_MS = 100;
 /** What an answer has of a sheet of A4 below a short question, in pixels of the window. */
 const SHEET_WIDTH = 680;
 const SHEET_HEIGHT = 960;
@@ -31,6 +32,7 @@ export function useListPlace(
 ) {
   const column = useRef<HTMLDivElement>(null);
   const place = useRef({ isFollowing: true, toEnd: 0 });
+  const restTimer = useRef<number>(undefined);
   const endFrom = Math.max(earlierCount, count - PART_SIZE);
   const [drawnFrom, setFrom] = useState(endFrom);
   const from = Math.max(earlierCount, Math.min(drawnFrom, endFrom));
@@ -49,12 +51,23 @@ export function useListPlace(
     const limit = Math.max(0.4 * clientHeight, 200);
     const next = { fromStart: toStart > limit, fromEnd: toEnd > limit || !hasEnd };
     setFar((old) => (old.fromStart === next.fromStart && old.fromEnd === next.fromEnd ? old : next));
+    // The browser glides to where the wheel leads, and what is added on its way there leads it elsewhere.
+    if (restTimer.current) return;
     if (toStart < 2 * clientHeight) setFrom(Math.max(0, from - PART_SIZE));
     if (toEnd < 2 * clientHeight && !hasEnd) {
       setTo(to + PART_SIZE < count ? to + PART_SIZE : Number.POSITIVE_INFINITY);
-      // At its very end the list would stay there, whatever is drawn below.
-      if (toEnd === 0) list.current.scrollTop = -1;
+      // At its very end, or a rounded pixel behind it, the list would stay there, whatever is drawn below.
+      if (toEnd <= 0) list.current.scrollTop = -1;
     }
+  }
+
+  function onScroll() {
+    window.clearTimeout(restTimer.current);
+    restTimer.current = window.setTimeout(() => {
+      restTimer.current = undefined;
+      lookAgain();
+    }, REST_MS);
+    look();
   }
 
   const lookAgain = useEffectEvent(look);
@@ -121,7 +134,7 @@ export function useListPlace(
 
   return {
     column,
-    look,
+    onScroll,
     from,
     to,
     isFarFromStart: far.fromStart,
