@@ -258,6 +258,20 @@ test("of a build that the system has installed only the restart is offered", asy
   expect(await page.getByText("У вас последняя версия").count()).toBe(0);
 });
 
+test("files that only the new build can read say when their titles come", async () => {
+  const page = await openHub(
+    { isReplaced: true },
+    {
+      pickFiles: { data: [{ path: "/Акт.pdf" }] },
+      "docs.suggestNames": { data: [{ path: "/Акт.pdf", name: "Акт.pdf", title: "Акт" }] },
+      "docs.previewMerge": { data: [] },
+    },
+  );
+  await button(page, "Документы").click();
+  await button(page, "Загрузить файлы").click();
+  await page.getByRole("dialog").getByText("названия по содержимому появятся после перезапуска").waitFor();
+});
+
 test("an update that arrives while somebody works elsewhere waits for him at the hub", async () => {
   const page = await openHub({});
   await button(page, "Теги").click();

@@ -4,6 +4,7 @@ import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { ModalFrame } from "../kit/ModalFrame.tsx";
 import { useModalDrag } from "../kit/useModalDrag.ts";
 import { useModalSizing } from "../kit/useModalSizing.ts";
+import { useUpdates } from "../updates/useUpdates.ts";
 import { FileTitleField } from "./FileTitleField.tsx";
 import { FirstPagesTextModal } from "./FirstPagesTextModal.tsx";
 import type { NamedFile } from "./uploadState.ts";
@@ -42,6 +43,13 @@ export function DocumentTitlesModal(props: Props) {
   }, [focusedBefore]);
 
   const count = items.length > 1 ? ` (${items.length})` : "";
+  // The build that runs can't start the readers of the one that was installed.
+  const isUnread = useUpdates()?.isReplaced && items.some(({ textPages }) => !textPages);
+  const hint = retry
+    ? "Исправьте названия у не загрузившихся файлов и повторите."
+    : isUnread
+      ? "Korvan обновлён: названия по содержимому появятся после перезапуска, а пока предложены имена файлов."
+      : "Название предложено автоматически: по началу документа или имени файла. Можно поправить или оставить как есть.";
   return (
     <ModalFrame
       title={retry ? "Не загрузились" : "Названия документов"}
@@ -83,11 +91,7 @@ export function DocumentTitlesModal(props: Props) {
         </>
       }
     >
-      <p className="note">
-        {retry
-          ? "Исправьте названия у не загрузившихся файлов и повторите."
-          : "Название предложено автоматически: по началу документа или имени файла. Можно поправить или оставить как есть."}
-      </p>
+      <p className="note">{hint}</p>
       {error && <ErrorLine>{error}</ErrorLine>}
       <div ref={fields} className="file-titles">
         {items.map((item, index) => (
