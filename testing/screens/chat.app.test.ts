@@ -1,5 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { isInSight } from "../isInSight.ts";
 import { addDialog, addMessage, type Dialog } from "../service/dialogs.ts";
 import { findAccessFaults } from "../startPages.ts";
 import { startSignedIn } from "../startSignedIn.ts";
@@ -485,6 +486,19 @@ test("a question goes without a tag that the server does not know, which is told
   await page.getByText("Тегов: 0").waitFor();
   await page.getByText("Тег «Рекламации» ещё не отправлен на сервер.").waitFor();
   await button("Стоп").click();
+});
+
+test("a low window leaves room for the answer above a long question and all its options", async () => {
+  await field().fill("В каких договорах срок оплаты больше тридцати дней? Назови сумму каждого. ".repeat(5));
+  await button("Вручную").click();
+  await page.setViewportSize({ width: 910, height: 455 });
+  const share = () =>
+    page
+      .locator(".messages")
+      .evaluate(({ clientHeight, parentElement }) => clientHeight / (parentElement?.clientHeight ?? 0));
+  await expect.poll(share).toBeCloseTo(0.3, 1);
+  expect(await isInSight(button("Отправить"))).toBe(true);
+  await page.setViewportSize({ width: 1280, height: 800 });
 });
 
 test("a question that got no answer tells at once when it was asked, and can be changed", async () => {

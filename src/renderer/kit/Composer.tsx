@@ -60,7 +60,7 @@ export function Composer({
   useFocusKept(field, `${placeholder} ${locked}`);
   return (
     <div className="composer">
-      {above}
+      {above && <div className="composer-options">{above}</div>}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: by keys the focus stays on what they use */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
       <div
