@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { isInSight } from "../isInSight.ts";
 import { addDocument } from "../service/documents.ts";
 import { findAccessFaults } from "../startPages.ts";
 import { startSignedIn } from "../startSignedIn.ts";
@@ -204,4 +205,24 @@ test("the question before selected documents are deleted counts those that are h
   await expect.poll(() => rows().count()).toBe(1);
   await ask();
   await page.getByText("Из них скрыты поиском или фильтром: 2.").waitFor();
+});
+
+test("in a low window suggestions leave the field in sight, and the wheel leads on to the last row", async () => {
+  await page.setViewportSize({ width: 683, height: 375 });
+  const field = page.getByPlaceholder("Поиск документов…");
+  await field.fill("о");
+  await page.locator(".document-search .menu").waitFor();
+  expect(await isInSight(field)).toBe(true);
+  await page.keyboard.press("Escape");
+  await field.fill("");
+
+  const count = running.group.documents.length;
+  const last = page.locator(`.list-row[data-index="${count - 1}"]`);
+  await page.mouse.move(340, 360);
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 200);
+      return (await last.count()) > 0 && isInSight(last);
+    })
+    .toBe(true);
 });

@@ -4,6 +4,7 @@ import { Notice } from "../kit/controls/Notice.tsx";
 import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import type { UploadFlow } from "./createUploadFlow.ts";
 import type { UploadState } from "./uploadState.ts";
+import "./MergeDraftBanner.css";
 
 /** Offers to go on with a merge that was begun. */
 export function MergeDraftBanner({ flow, state }: { flow: UploadFlow; state: UploadState }) {
@@ -14,7 +15,7 @@ export function MergeDraftBanner({ flow, state }: { flow: UploadFlow; state: Upl
 function DraftOffer({ flow, draft }: { flow: UploadFlow; draft: MergeDraft }) {
   const { ask, question } = useQuestion();
   const title = draft.title || "без названия";
-  const pageCount = `${draft.items.length} стр.`;
+  const pageCount = `${draft.items.length}\u00a0стр.`;
 
   const askToDrop = () =>
     ask({
@@ -43,7 +44,7 @@ function DraftOffer({ flow, draft }: { flow: UploadFlow; draft: MergeDraft }) {
           </>
         }
       >
-        Незаконченное объединение: {pageCount}, «{title}».
+        Незаконченное объединение: {pageCount}, <span className="merge-draft-title ellipsis">«{title}».</span>
       </Notice>
       {question}
     </>

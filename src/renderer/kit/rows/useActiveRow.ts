@@ -25,10 +25,13 @@ export function useActiveRow<Row>(
     if (scroller.current?.contains(document.activeElement)) hasFocus.current = true;
     // The row that had the focus is gone, or stands here anew because it has been read by now.
     const isLost = hasFocus.current && document.activeElement === document.body;
-    if (!isOnTheWay.current && !isLost) return;
+    const isMoved = isOnTheWay.current;
+    if (!isMoved && !isLost) return;
     isOnTheWay.current = false;
     const row = scroller.current?.querySelector<HTMLElement>(`[data-index="${active}"] > .row-main`);
     row?.focus({ preventScroll: true });
+    // In a low window a part of the list lies below the edge of its screen.
+    if (isMoved) row?.scrollIntoView({ block: "nearest" });
   });
 
   /** Takes the focus to a row and shows it whole. */
