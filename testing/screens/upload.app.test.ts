@@ -50,7 +50,8 @@ test("a scan is called what stands on it, another file what the user writes, and
   // Whoever sends them now sends the names of the files.
   await expect.poll(() => page.getByText("· распознаём…").count()).toBe(2);
   await page.getByLabel("Копия.pdf").fill("Копия накладной");
-  await page.getByLabel("Заметка.txt").fill("Склад, звонок");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("Склад, звонок");
   expect(await findAccessFaults(page)).toEqual([]);
   const scanTitle = () => page.getByLabel(/скан\.pdf/).inputValue();
   await expect.poll(scanTitle, { timeout: 60_000 }).toMatch(/^товарная накладная/i);

@@ -54,10 +54,14 @@ export function FileTitleField({ item, isAwaited, disabled, onTitle, onTexts }: 
   );
 }
 
-/** The buttons beside each field would make the way from title to title long. */
+/**
+ * The buttons beside each field would make the way from title to title long. Enter sends the files from the last one only:
+ * whoever presses it before has others to look at.
+ */
 function leadToNextTitle(event: KeyboardEvent<HTMLInputElement>) {
+  if (event.repeat && event.key === "Enter") return;
   const titles = [...(event.currentTarget.closest(".file-titles")?.querySelectorAll("input") ?? [])];
-  const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+  const step = { ArrowUp: -1, ArrowDown: 1, Enter: 1 }[event.key];
   const next = step && titles[titles.indexOf(event.currentTarget) + step];
   if (!next) return;
   event.preventDefault();
