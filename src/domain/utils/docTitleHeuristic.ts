@@ -108,7 +108,7 @@ export function collectTitleLines(lines: string[], maxChars = 600) {
     if (text.length <= 1) continue;
     if (taken.length === 0 && /^\p{Ll}/u.test(text)) continue;
     if (SECTION_START_RE.test(line) || line.length > LONG_LINE) break;
-    if (taken.length > 0 && !isCapsTitleLine(line) && SENTENCE_RE.test(paragraphAt(index, lines))) break;
+    if (taken.length > 0 && isSentenceAt(index, lines)) break;
     if (text.length >= 3 && taken.join(" ").toUpperCase().includes(text.toUpperCase())) continue;
 
     taken.push(text);
@@ -118,13 +118,11 @@ export function collectTitleLines(lines: string[], maxChars = 600) {
   return taken;
 }
 
-/** A line with those behind it that begin with a small letter: a sentence may run on over several. */
-function paragraphAt(index: number, lines: string[]) {
+/** Whether a line begins a sentence, which may run on over those behind it that begin with a small letter. */
+export function isSentenceAt(index: number, lines: string[]) {
   const end = lines.findIndex((line, at) => at > index && !/^\s*\p{Ll}/u.test(line));
-  return lines
-    .slice(index, end < 0 ? undefined : end)
-    .map(prepareLine)
-    .join(" ");
+  const [first = "", ...others] = lines.slice(index, end < 0 ? undefined : end).map(prepareLine);
+  return !isCapsTitleLine(first) && SENTENCE_RE.test([first, ...others].join(" "));
 }
 
 export function cleanTitleText(text: string) {

@@ -33,3 +33,13 @@ test("a long line of its own makes no longer title than others have", () => {
   expect(one?.title).not.toBe(other?.title);
   expect(one?.title.length).toBeLessThanOrEqual(200);
 });
+
+test.each([
+  { of: "reports", lines: ["Принято 40 заявок, из них", "закрыты все."], others: ["Заявок не было."] },
+  { of: "tables", lines: ["Фанера;36"], others: ["Фанера;12"] },
+])("$of with the same heading are called by their files, unless these say nothing", ({ lines, others }) => {
+  const one = fileWith([FIRM, ...lines], { name: "Неделя 1.docx" });
+  const other = fileWith([FIRM, ...others], { name: "Скан 2.docx" });
+  const titles = tellApart([one, other]).map(({ title }) => title);
+  expect(titles).toEqual(["Неделя 1", `${others[0]}, ${FIRM}`]);
+});

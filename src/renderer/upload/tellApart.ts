@@ -1,9 +1,15 @@
-import { capToSentence, cleanTitleText } from "../../domain/utils/docTitleHeuristic.ts";
+import {
+  capToSentence,
+  cleanTitleText,
+  isSentenceAt,
+  titleFromFileName,
+} from "../../domain/utils/docTitleHeuristic.ts";
 import type { NamedFile } from "./uploadState.ts";
 
 /**
  * The server takes each title once, and all invoices of a firm begin with its name. So where the same title was proposed for
- * several files, each gets the first line in front that stands in no other of them. What the user has written stays.
+ * several files, each gets the first line in front that stands in no other of them. Where that is a sentence of a report or a
+ * row of a table, the name of the file says more. What the user has written stays.
  */
 export function tellApart(files: NamedFile[]): NamedFile[] {
   const texts = new Map(files.map((file) => [file, wordsOf(linesOf(file).join("\n"))]));
@@ -14,10 +20,17 @@ export function tellApart(files: NamedFile[]): NamedFile[] {
     if (isTitleTyped || !proposedTitle || namesakes.length === 0) return file;
     // The cells of a table make one line here and several there, so the others are searched as a whole.
     const known = [wordsOf(proposedTitle), ...namesakes.map((other) => texts.get(other) ?? "")];
-    const ownLine = linesOf(file).find((line) => {
+    const lines = linesOf(file);
+    const place = lines.findIndex((line) => {
       const words = wordsOf(line);
       return words.trim().length > 1 && !known.some((text) => text.includes(words));
     });
+    const ownLine = lines[place];
+    if (!ownLine || ownLine.includes(";") || isSentenceAt(place, lines)) {
+      const ownName = titleFromFileName(file.name);
+      const isShared = namesakes.some(({ name }) => titleFromFileName(name) === ownName);
+      if (ownName && !isShared) return { ...file, title: ownName };
+    }
     const title = ownLine ? capToSentence(`${cleanTitleText(ownLine)}, ${proposedTitle}`) : proposedTitle;
     return { ...file, title };
   });
