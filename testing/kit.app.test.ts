@@ -412,6 +412,18 @@ test("a tab is dragged along the bar, out of it, or not at all", async () => {
   await expect.poll(names).toHaveLength(4);
 });
 
+test.each([6, 12])("no tab of %s changes its width when another is chosen", async (count) => {
+  const page = await openKit(`size=lg&tabs=${count}`);
+  const widths = () =>
+    page.locator(".tab").evaluateAll((tabs) => tabs.map((tab) => tab.getBoundingClientRect().width));
+  const before = await widths();
+  for (const tab of await tabNames(page).all()) {
+    await tab.press("Enter");
+    await tab.and(page.locator("[aria-current=page]")).waitFor();
+    expect(await widths()).toEqual(before);
+  }
+});
+
 test("the active tab stays in view while the window gets narrower", async () => {
   const page = await openKit("size=lg&tabs=12");
   await tabNames(page).nth(6).click();

@@ -133,13 +133,12 @@ export function TabBar(props: Props) {
                 onClick={(event) => endsDrag(event) || onSelect(tab.id)}
               >
                 <span className="visually-hidden">Вкладка: </span>
-                <TabContent tab={tab}>
-                  {tab.view.name === "dialogs" && tab.title && groupLabel && (
-                    <span className="tab-group" aria-hidden="true">
-                      {groupLabel}
-                    </span>
-                  )}
-                </TabContent>
+                <TabContent tab={tab} />
+                {tab.view.name === "dialogs" && tab.title && groupLabel && (
+                  <span className="tab-group ellipsis" title="" aria-hidden="true">
+                    {groupLabel}
+                  </span>
+                )}
                 {isLive && (
                   <>
                     <span className="visually-hidden"> — видеоконференция идёт</span>
