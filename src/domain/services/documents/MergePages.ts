@@ -80,7 +80,7 @@ export class MergePages {
     const upright = await pictures.normalizedImageForDocument(path, rotation);
     // Its own bytes would pass for a page, and nobody would notice that a half is missing.
     if (!upright && (await pictures.isDamaged(path))) {
-      throw new Error(`Фото на странице ${number} повреждено — уберите его и попробуйте ещё раз`);
+      throw new Error(`Фото на странице ${number} повреждено — уберите или замените его`);
     }
     const photo = upright ? { bytes: upright.jpeg, ext: "jpg" } : { bytes: await readFile(path), ext };
     const spec = { kind: "image" as const, ...photo, rotation: 0, ocrLines };
