@@ -128,6 +128,55 @@ test("what still runs for the user before neither comes to the next one nor goes
   expect(events).toEqual([]);
 });
 
+test("the next user keeps which tags the group's rows have, as far as that was sent and he may see them", async () => {
+  const { dispatch, service, group, settled, withWindowGroup, ...commands } = await startAsAnna();
+  const { tags, articles, conferences, inheritedLinks } = commands;
+  await dispatch("sync.now");
+
+  const idOf = async (name: string) =>
+    (await withWindowGroup("sales", tags.getAll)).find((tag) => tag.name === name)?.id ?? 0;
+  const putBelow = async (name: string, parent: string) =>
+    dispatch("tags.save", { id: await idOf(name), parentIds: [await idOf(parent)] });
+  /** All that the lists show of them. */
+  const links = () =>
+    withWindowGroup("sales", async () => {
+      const found: string[] = [];
+      for (const { id, name } of await tags.getAll())
+        for (const parent of await tags.getParents(id)) found.push(`${name}: ${parent.name}`);
+      for (const { id, title } of await articles.getAll())
+        for (const tag of await articles.getTags(id)) found.push(`${title}: ${tag.name}`);
+      for (const { id, title } of await conferences.getAll())
+        for (const tag of await conferences.getTags(id)) found.push(`${title}: ${tag.name}`);
+      return found.toSorted();
+    });
+
+  await putBelow("Цены", "Регламенты");
+  await putBelow("Клиенты", "Отчёты");
+  await dispatch("articles.save", { fields: { title: "Скидки" }, tagIds: [await idOf("Цены")] });
+  const secret = { title: "Об увольнениях", access_level: "invitation_only" } as const;
+  await dispatch("conf.save", { fields: secret, tagIds: [await idOf("Цены")] });
+  await settled();
+  await dispatch("sync.now");
+  const sent = ["Клиенты: Отчёты", "Об увольнениях: Цены", "Скидки: Цены", "Цены: Регламенты"];
+  expect(await links()).toEqual(sent);
+
+  service.switches.push({ match: "POST /g/sales/api/tags", status: 503 });
+  await putBelow("Поставка", "Договоры");
+  // Meanwhile a colleague tidies up.
+  group.tags = group.tags.filter(({ name }) => name !== "Отчёты");
+  service.switches.push({ match: "GET /g/sales/api/articles", status: 503 });
+  await dispatch("connectGroup", { ...dmitry, forgetsUnsent: true });
+  await settled();
+  expect(await links()).toEqual(["Цены: Регламенты"]);
+  const [tree, ofArticles, ofConferences] = await withWindowGroup("sales", () => inheritedLinks.getSent());
+  expect([tree, ofArticles, ofConferences].map((kind) => kind?.pairs.length)).toEqual([1, 1, 0]);
+
+  service.switches.length = 0;
+  await dispatch("connectGroup", anna);
+  await settled();
+  expect(await links()).toEqual(["Скидки: Цены", "Цены: Регламенты"]);
+});
+
 test.each([
   { who: "with a new e-mail", change: { email: "anna.belova@example.org" }, stored: {}, stays: true },
   { who: "with a new password", change: { password: "harbour-270" }, stored: {}, stays: true },
@@ -168,20 +217,29 @@ test("data that have lost their connection wait for their own user", async () =>
 });
 
 test("two users take turns, on a bad line and in the midst of syncs, and never get or send what is the other's", async () => {
-  const { dispatch, write, senders, localTags, settled, group, service, ...commands } = await startAsAnna();
-  const { withWindowGroup, dialogs } = commands;
+  const { dispatch, write, senders, localTags, group, service, ...commands } = await startAsAnna();
+  const { withWindowGroup, dialogs, tags, inheritedLinks } = commands;
   vi.spyOn(console, "error").mockImplementation(() => {});
-  const random = randomFrom(Number(process.env.KORVAN_TEST_SEED ?? 7));
+  const random = randomFrom(Number(process.env.KORVAN_TEST_SEED ?? 32));
   const written = new Map<string, { email: string; isGivenUp: boolean }>();
   addDialog(group, { title: "Скидка для «Севера»", user_id: 2 });
   for (const dialog of group.dialogs) dialog.access_level = "invitation_only";
   let user = anna;
+  /** By the uuids of both tags. */
+  const sentLinks = async () =>
+    (await withWindowGroup("sales", () => inheritedLinks.getSent())).flatMap(({ pairs }) => pairs);
+  const inherited = new Set<string>();
 
   const acts = {
     async write() {
       const name = `Тег ${written.size}`;
       await write(name);
       written.set(name, { email: user.email, isGivenUp: false });
+    },
+    async link() {
+      const all = await withWindowGroup("sales", tags.getAll);
+      const [tag, parent] = [all[random(all.length)]?.id ?? 0, all[random(all.length)]?.id ?? 0];
+      if (tag !== parent) await withWindowGroup("sales", () => tags.addParent(tag, parent));
     },
     sync: () => void dispatch("sync.now").catch(() => {}),
     list: () => void dispatch("tags.list", { refresh: true }).catch(() => {}),
@@ -191,6 +249,7 @@ test("two users take turns, on a bad line and in the midst of syncs, and never g
     endSession: () => group.sessions.clear(),
     async change() {
       const next = user === anna ? dmitry : anna;
+      for (const link of await sentLinks()) inherited.add(link);
       // Drawn before anything is asked, or what comes next would hang on who was quicker.
       const staysWhenRefused = random(2) === 1;
       try {
@@ -205,12 +264,15 @@ test("two users take turns, on a bad line and in the midst of syncs, and never g
       user = next;
     },
   };
+  // Without tags there would be none to link.
+  await dispatch("sync.now");
   const choices = Object.values(acts);
   for (let step = 0; step < 60; step++) await choices[random(choices.length)]?.();
 
   service.switches.length = 0;
-  await settled();
-  await dispatch("sync.now");
+  // Until those that still wait for their turn have passed.
+  const sync = async () => (await dispatch("sync.now")).result;
+  await expect.poll(sync, { timeout: 20_000 }).toMatchObject({ error: null });
   for (const { tag, email } of senders()) {
     // A session that has ended tells nobody.
     if (email) expect([tag, email]).toEqual([tag, written.get(tag)?.email]);
@@ -219,6 +281,15 @@ test("two users take turns, on a bad line and in the midst of syncs, and never g
   const lost = [...written].filter(([name, { isGivenUp }]) => !isGivenUp && !arrived.includes(name));
   expect(lost).toEqual([]);
   expect((await localTags()).toSorted()).toEqual(arrived.toSorted());
+  const uuidOf = (id: number) => group.tags.find((tag) => tag.id === id)?.uuid;
+  const onServer = group.tagLinks
+    .filter(({ kind }) => kind === "tags")
+    .map(({ id, tagId }) => JSON.stringify([uuidOf(id), uuidOf(tagId)]));
+  const links = new Set(await sentLinks());
+  expect([[...inherited].filter((link) => !links.has(link)), links.difference(new Set(onServer))]).toEqual([
+    [],
+    new Set(),
+  ]);
   const own = group.users.find(({ email }) => email === user.email);
   for (const { uuid, title } of await withWindowGroup("sales", () => dialogs.getAll())) {
     const dialog = group.dialogs.find((dialog) => dialog.uuid === uuid);

@@ -20,6 +20,7 @@ import {
   dialogs,
   documents,
   groupManager,
+  inheritedLinks,
   notifications,
   preferences,
   push,
@@ -86,7 +87,9 @@ export async function connectGroup(request: ConnectRequest) {
   };
   const replacesUser = await groupManager.isOfAnother(connection);
   if (replacesUser) await clearForNextUser(shortName, request);
+  const links = replacesUser && (await withWindowGroup(shortName, readLinks));
   await addConnection(connection);
+  if (links) await withWindowGroup(shortName, () => inheritedLinks.add(links)).catch(tellOfLostLinks);
   if (replacesUser) {
     chatFlow.leaveGroup(shortName);
     announceReplacedUser(shortName);
@@ -229,6 +232,14 @@ async function clearForNextUser(shortName: string, { draftsIn = [], forgetsUnsen
   await removeFiles(await withWindowGroup(shortName, findGroupFiles));
   await forgetOutsideOfData(shortName);
   await preferences.change(({ replacedUsersOf }) => ({ replacedUsersOf: [...replacedUsersOf, shortName] }));
+}
+
+const readLinks = () => inheritedLinks.getSent().catch(tellOfLostLinks);
+
+/** They are worth less than the sign-in. */
+function tellOfLostLinks(error: unknown) {
+  console.warn("[main-domain] The next user gets rows without their tags:", errorMessage(error));
+  return null;
 }
 
 /** What the shared database and the preferences have of the group. */

@@ -115,6 +115,7 @@ export const contactBook = new ContactBook({
 export const {
   syncLog,
   syncMap,
+  inheritedLinks,
   tags,
   tagSync,
   articles,

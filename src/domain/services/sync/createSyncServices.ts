@@ -4,6 +4,7 @@ import { createConferenceRepository } from "../../repositories/ConferenceReposit
 import { createDialogRepository } from "../../repositories/DialogRepository.ts";
 import { createDocumentRepository } from "../../repositories/DocumentRepository.ts";
 import { EntitySyncMapRepository } from "../../repositories/EntitySyncMapRepository.ts";
+import { InheritedLinks } from "../../repositories/InheritedLinks.ts";
 import { MessageRepository } from "../../repositories/MessageRepository.ts";
 import { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import { createTagRepository } from "../../repositories/TagRepository.ts";
@@ -24,9 +25,10 @@ type Needs = Pick<SyncNeeds, "tellUser"> & { openDb: OpenDb; client: SavrionClie
 export function createSyncServices({ openDb, client, tellUser }: Needs) {
   const syncLog = new SyncLogRepository(openDb);
   const syncMap = new EntitySyncMapRepository(openDb);
+  const inheritedLinks = new InheritedLinks(openDb, syncLog);
   const tags = createTagRepository(openDb);
   const transaction: Transaction = async (task) => (await openDb()).withTransactionAsync(task);
-  const core = { syncLog, syncMap, transaction, tellUser };
+  const core = { syncLog, syncMap, inheritedLinks, transaction, tellUser };
   const tagSync = createTagSync({ ...core, tags, client });
 
   const articles = createArticleRepository(openDb);
@@ -47,6 +49,7 @@ export function createSyncServices({ openDb, client, tellUser }: Needs) {
   return {
     syncLog,
     syncMap,
+    inheritedLinks,
     tags,
     tagSync,
     articles,

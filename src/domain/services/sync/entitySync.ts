@@ -3,6 +3,7 @@ import type {
   MappedType,
   UnansweredRow,
 } from "../../repositories/EntitySyncMapRepository.ts";
+import type { InheritedLinks } from "../../repositories/InheritedLinks.ts";
 import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import type { ServerRow, SyncedRow, SyncedRows } from "../../repositories/syncedRows.ts";
 import { contentDigest } from "./contentDigest.ts";
@@ -17,6 +18,7 @@ import { storeServerRows } from "./storeServerRows.ts";
 export type SyncNeeds = {
   syncLog: SyncLogRepository;
   syncMap: EntitySyncMapRepository;
+  inheritedLinks: InheritedLinks;
   transaction: Transaction;
   /** For what became of his work while he was away from it. */
   tellUser?: (news: { title: string; message: string }) => void;
@@ -50,7 +52,7 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
   needs: SyncNeeds,
   entity: SyncedEntity<Row, FromServer>,
 ) {
-  const { syncLog, syncMap, transaction } = needs;
+  const { syncLog, syncMap, inheritedLinks, transaction } = needs;
   const { type, logName, rows, getPage, takeServerFields, tombstones } = entity;
   const { storeListed, storeAnswer } = storeServerRows({ type, syncMap, rows, takeServerFields, tombstones });
   const refusals = createRefusals();
@@ -81,6 +83,7 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
     const { pulled, missing } = await pullList(list);
     if (missing) await syncMap.cleanupOrphans(type);
     await syncMap.forgetSent(type, sent);
+    await inheritedLinks.putBack();
     return { pulled };
   }
 
