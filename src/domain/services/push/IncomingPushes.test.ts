@@ -44,7 +44,7 @@ async function startIncoming() {
   });
   const send = (body: object, more = {}) =>
     incoming.handle({ body: { message: "Готово", ...body }, ...more });
-  return { incoming, preferences, openSharedDb, openRooms, send };
+  return { incoming, preferences, groupCredentials, openSharedDb, openRooms, send };
 }
 
 test("a card has the subject above the message, and what stands for them where they are missing", async () => {
@@ -65,7 +65,7 @@ test("a card has the subject above the message, and what stands for them where t
       subject: "Отчёт",
       notification: {
         title: "Отчёт",
-        body: "Ответ готов",
+        body: "sales · Ответ готов",
         subText: "sales",
         priority: 4,
         deeplinkUrl: "korvan://chat?dialogId=5&group=sales",
@@ -75,6 +75,12 @@ test("a card has the subject above the message, and what stands for them where t
     { notification: { title: "Korvan", body: "Ответ готов", deeplinkUrl: null } },
     { notification: { title: "Korvan", body: "Счёт fdp.exe" } },
   ]);
+});
+
+test("whoever has one group isn't told its name", async () => {
+  const { groupCredentials, send } = await startIncoming();
+  await groupCredentials.delete("logistika");
+  expect(await send({ group: "sales" })).toMatchObject({ notification: { body: "Готово" } });
 });
 
 test("what is switched off is recorded all the same; what can't be recorded has to come again", async () => {

@@ -91,7 +91,12 @@ export class IncomingPushes {
     }
     if (isViewed) return { ...outcome, show: false, reason: "viewing" };
     const subject = message.subject?.trim() ?? "";
-    const notification = cardOf(parsed, subject, { rowId, silent: !switches.pushSimpleSound });
+    const connections = await this.#needs.groupCredentials.list();
+    const notification = cardOf(parsed, subject, {
+      rowId,
+      silent: !switches.pushSimpleSound,
+      namesGroup: connections.length > 1,
+    });
     return { ...outcome, show: true, subject, notification, id: message.id ?? null };
   }
 
@@ -142,13 +147,15 @@ export class IncomingPushes {
 function cardOf(
   payload: NotificationPayload,
   subject: string,
-  { rowId, silent }: Pick<NotificationCard, "rowId" | "silent">,
+  { rowId, silent, namesGroup }: Pick<NotificationCard, "rowId" | "silent"> & { namesGroup: boolean },
 ): NotificationCard {
   const { title, message, group, priority } = payload;
+  const text = message || (title === DEFAULT_TITLE ? "" : title);
   return {
     rowId,
     title: withoutMarksAndGaps(subject || (message ? title : DEFAULT_TITLE)),
-    body: withoutMarksAndGaps(message || (title === DEFAULT_TITLE ? "" : title)),
+    // Of two cards that say the same some desktops show only one.
+    body: withoutMarksAndGaps([namesGroup && group, text].filter(Boolean).join(" · ")),
     subText: group,
     priority,
     deeplinkUrl: deeplinkFromPayload(payload),
