@@ -23,3 +23,20 @@ test.each([
 
   expect(await syncLog.getLastCleanPullCount("tag")).toBe(expected);
 });
+
+test("hours without a connection leave the last complete pull in the log", async () => {
+  const db = await openTestGroupDb();
+  const syncLog = new SyncLogRepository(async () => db);
+  await syncLog.log({ entity: "tag", direction: "pull", status: "ok", count: 40 });
+  for (let minute = 0; minute < 150; minute++) {
+    for (const entity of ["tag", "article", "conference", "document", "dialog"] as const) {
+      await syncLog.log({ entity, direction: "pull", status: "error", error: `Minute ${minute}` });
+      // It had nothing to send, and so needed no server.
+      await syncLog.log({ entity, direction: "push", status: "ok", count: 0 });
+    }
+  }
+  expect(await syncLog.getLastCleanPullCount("tag")).toBe(40);
+  const failures = (await syncLog.getRecent(500)).filter(({ status }) => status === "error");
+  expect(failures).toHaveLength(5 * 20);
+  expect(failures[0]).toMatchObject({ error: "Minute 149" });
+});

@@ -11,6 +11,7 @@ export type SyncLogEntry = {
 
 export type SyncLogRow = Required<SyncLogEntry> & { id: number; created_at: string };
 
+const KEPT_OF_A_KIND = 20;
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
 
 /** What every pull and push of the current group came to. */
@@ -27,6 +28,14 @@ export class SyncLogRepository {
       `INSERT INTO sync_log (entity, direction, status, count, error, created_at)
        VALUES (?, ?, ?, ?, ?, ?)`,
       [entity, direction, status, count, error, new Date().toISOString()],
+    );
+    if (direction === "pull" && status === "ok") return;
+    // The table is limited, and each minute without a connection adds some: they must not push out the last complete pull.
+    await db.runAsync(
+      `DELETE FROM sync_log WHERE id IN (
+         SELECT id FROM sync_log WHERE entity = ? AND direction = ? AND status = ? ORDER BY id DESC LIMIT -1 OFFSET ?
+       )`,
+      [entity, direction, status, KEPT_OF_A_KIND],
     );
   }
 
