@@ -2,7 +2,8 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { setDiagLogFolder } from "../../src/domain/services/diagFileLog.ts";
-import { currentWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
+import { currentWindowGroup, withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
+import { NetworkError } from "../../src/domain/utils/serviceErrors.ts";
 import type { dispatch } from "../../src/main-domain/dispatch.ts";
 import { syncSoon } from "../../src/main-domain/sinks.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
@@ -17,7 +18,10 @@ beforeEach(() => {
   onTestFinished(() => void vi.useRealTimers());
 });
 
-/** Two windows of one group and one of another; `synced` gets the group of every cycle, with its minute. */
+/**
+ * Two windows of one group and one of another; `synced` gets the group of every cycle, with its minute, and `asked` that of
+ * every look at the own profile.
+ */
 function start({ intervalSec }: { intervalSec: number | Error }) {
   const folder = temporaryFolder();
   setDiagLogFolder(folder);
@@ -27,22 +31,37 @@ function start({ intervalSec }: { intervalSec: number | Error }) {
   windows.windowActiveGroups.set(1, "logistika").set(2, "sales");
   const startedAt = Date.now();
   const synced: string[] = [];
+  const asked: string[] = [];
   const settings = { intervalSec };
-  const line = { isLost: false };
+  /** The groups whose servers are away, and how many seconds it takes to notice. */
+  const away = new Map<string, number>();
+  const unsent = new Set<string>();
 
-  async function answer(command: string) {
+  async function answer(command: string, payload?: unknown) {
     if (command === "sync.intervalGet") {
       if (settings.intervalSec instanceof Error) throw settings.intervalSec;
       return settings;
     }
-    synced.push(`${currentWindowGroup()} ${(Date.now() - startedAt) / MINUTE_MS}`);
-    if (currentWindowGroup() === "sales") throw new Error("No database");
-    return { ok: true, ran: [], error: null, ...(line.isLost && { isLost: true }) };
+    if (command === "listGroups")
+      return ["sales", "logistika", "archive"].map((short_name) => ({ short_name }));
+    if (command === "hasUnsentWork") return unsent.has(String(payload));
+    const group = currentWindowGroup() ?? "";
+    const note = `${group} ${Math.round((Date.now() - startedAt) / (MINUTE_MS / 10)) / 10}`;
+    const seconds = away.get(group);
+    if (command === "profile.get") {
+      asked.push(note);
+      if (seconds === undefined) return {};
+      await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
+      throw new NetworkError("gone");
+    }
+    synced.push(note);
+    if (group === "sales") throw new Error("No database");
+    return { ok: true, ran: [], error: null, ...(seconds !== undefined && { isLost: true }) };
   }
   startBackgroundSync(shell, windows, answer as typeof dispatch);
   const window = shell.createWindow({ width: 800, height: 600, minSize: { width: 1, height: 1 }, title: "" });
   const log = () => readFileSync(join(folder, "korvan-main.log"), "utf8").replace(/^\S+ /gm, "");
-  return { shell, windows, window, synced, settings, line, log };
+  return { shell, windows, window, synced, asked, settings, away, unsent, log };
 }
 
 test("every group of a window is synced at the interval, at most every five minutes", async () => {
@@ -89,25 +108,48 @@ test("coming back to a window syncs, also after the clock was set back, and tell
   expect(log().split("[bg-sync] no live groups (pinned=0, active=0)\n")).toHaveLength(2);
 });
 
-test("a run that has found no server or no group is repeated each minute until one has", async () => {
-  const { shell, windows, window, synced, line } = start({ intervalSec: 0 });
+test("a group is looked for and its server asked each minute until both are there, and after a sleep", async () => {
+  const { shell, windows, window, synced, asked, away } = start({ intervalSec: 0 });
   windows.windowGroups.clear();
   windows.windowActiveGroups.clear();
   window.focus();
   await vi.advanceTimersByTimeAsync(1.5 * MINUTE_MS);
   windows.windowActiveGroups.set(1, "logistika");
-  line.isLost = true;
-  await vi.advanceTimersByTimeAsync(2 * MINUTE_MS);
-  line.isLost = false;
+  away.set("logistika", 0);
+  await vi.advanceTimersByTimeAsync(3 * MINUTE_MS);
+  away.clear();
   await vi.advanceTimersByTimeAsync(10 * MINUTE_MS);
-  expect(synced).toEqual(["logistika 2", "logistika 3", "logistika 4"]);
+  expect(asked).toEqual(["logistika 2", "logistika 3", "logistika 4", "logistika 5"]);
+  expect(synced).toEqual(["logistika 2", "logistika 5"]);
 
-  // A change could not be sent.
-  syncSoon();
-  await vi.advanceTimersByTimeAsync(10 * MINUTE_MS);
-  expect(synced.slice(3)).toEqual(["logistika 14.5"]);
   shell.emit("woken", undefined);
   shell.emit("woken", undefined);
   await vi.advanceTimersByTimeAsync(10 * MINUTE_MS);
-  expect(synced.slice(4)).toEqual(["logistika 23.5", "logistika 24.5"]);
+  expect(synced.slice(2)).toEqual(["logistika 14.5", "logistika 15.5"]);
+});
+
+test("a group whose server is away is synced once that answers, though the others do and no window shows it", async () => {
+  const { shell, window, synced, asked, away } = start({ intervalSec: 0 });
+  window.focus();
+  await vi.advanceTimersByTimeAsync(1);
+  away.set("archive", 0).set("logistika", 10);
+  // Something was written in both and could not be sent.
+  for (const group of away.keys()) withWindowGroup(group, syncSoon);
+  await vi.advanceTimersByTimeAsync(5 * MINUTE_MS);
+  expect(asked.filter((note) => note.startsWith("archive"))).toHaveLength(4);
+  // It hangs, and is asked more rarely.
+  expect(asked.filter((note) => note.startsWith("logistika"))).toHaveLength(3);
+
+  away.clear();
+  shell.emit("woken", undefined);
+  await vi.advanceTimersByTimeAsync(20 * MINUTE_MS);
+  expect(synced).toEqual(["sales 0", "logistika 0", "sales 5", "logistika 5", "archive 5"]);
+});
+
+test("a minute after the start every group is synced that still has something to send, once", async () => {
+  const { window, synced, unsent } = start({ intervalSec: 0 });
+  unsent.add("logistika").add("archive");
+  window.focus();
+  await vi.advanceTimersByTimeAsync(20 * MINUTE_MS);
+  expect(synced).toEqual(["sales 0", "logistika 0", "archive 1"]);
 });

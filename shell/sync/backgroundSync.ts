@@ -1,6 +1,7 @@
 import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
 import { withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../../src/domain/utils/errorMessage.ts";
+import { isUnreached } from "../../src/domain/utils/serviceErrors.ts";
 import type { dispatch } from "../../src/main-domain/dispatch.ts";
 import { setSyncSoon } from "../../src/main-domain/sinks.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
@@ -8,8 +9,10 @@ import type { WindowRegistry } from "../windows/WindowRegistry.ts";
 
 /** Counted from the start of one run to that of the next. */
 const RUN_PAUSE_MS = 5 * 60_000;
-/** After a run that has reached no server, or found no group. */
+/** After a try that has reached no server, or found no group. */
 const REPEAT_PAUSE_MS = 60_000;
+/** A server that hangs is left alone for this many times as long. */
+const HANG_FACTOR = 15;
 /** How soon an interval that was switched off is looked at again. */
 const OFF_PAUSE_SEC = 300;
 const UNKNOWN_INTERVAL_SEC = 600;
@@ -17,19 +20,30 @@ const UNKNOWN_INTERVAL_SEC = 600;
 const bgSyncLog = (text: string) => diagFileLog("bg-sync", text);
 
 /**
- * Keeps the groups that windows show up to date: at the interval of the settings, when the user comes back to a window,
- * and soon after a connection was missing. It goes on until the application ends, and doesn't keep it from ending.
+ * Keeps the groups that windows show up to date: at the interval of the settings, and when the user comes back to a window.
+ * A group that was not reached, or has something to send, is synced soon, whether or not a window shows it. It goes on
+ * until the application ends, and doesn't keep it from ending.
  */
 export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry, send: typeof dispatch) {
   let isRunning = false;
   let lastRunAt = 0;
+  /** There was no group yet, or something else ran, when it was time for a run. */
+  let isRunOwed = false;
   let lastIdleNoteAt = 0;
   let repeatTimer: NodeJS.Timeout | undefined;
+  /** The groups that are synced out of turn, and from when on. The clock is the one that nobody can set back. */
+  const waiting = new Map<string, number>();
+  /** Since the start. */
+  const tried = new Set<string>();
 
-  setSyncSoon(repeatSoon);
+  setSyncSoon((group) => {
+    waitForTurn(group);
+    repeatSoon();
+  });
   shell.on("window-focused", () => void backgroundGroupsSync());
   shell.on("woken", syncNow);
   void bgSyncTimer();
+  setTimeout(syncUnsent, REPEAT_PAUSE_MS).unref();
 
   async function bgSyncTimer() {
     const intervalSec = await readIntervalSec();
@@ -53,51 +67,87 @@ export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry
   }
 
   async function backgroundGroupsSync() {
-    if (isRunning) return;
+    if (isRunning) isRunOwed ||= !isRecent(lastRunAt);
+    else await syncGroups(takeRun(), windows.liveGroupsNow().filter(isDue));
+  }
+
+  /** The groups that windows show, when it is time for them. */
+  function takeRun() {
     const groups = windows.liveGroupsNow();
     if (groups.length === 0) {
       noteIdle();
-      return repeatSoon();
+      isRunOwed = true;
+    } else if (isRunOwed || !isRecent(lastRunAt)) {
+      isRunOwed = false;
+      lastRunAt = Date.now();
+      return groups;
     }
-    if (isRecent(lastRunAt)) return;
-    clearTimeout(repeatTimer);
-    repeatTimer = undefined;
-    isRunning = true;
-    lastRunAt = Date.now();
-    let hasReached = false;
-    for (const group of groups) hasReached = (await syncGroup(group)) || hasReached;
-    isRunning = false;
-    if (!hasReached) repeatSoon();
+    return [];
   }
 
+  /** What was written before the application ended may wait in a group that no window shows. */
+  async function syncUnsent() {
+    const groups = await send("listGroups").catch(() => []);
+    for (const { short_name: group } of groups) {
+      const isUnsent = await send("hasUnsentWork", group).catch(() => false);
+      if (isUnsent && !tried.has(group)) waitForTurn(group);
+    }
+    await repeat();
+  }
+
+  /** After a sleep: half of what runs may have been lost on the way, and a server that hung may not hang any more. */
   function syncNow() {
-    // Half of it may have been lost on the way.
-    if (isRunning) return repeatSoon();
-    lastRunAt = 0;
-    void backgroundGroupsSync();
+    isRunOwed = true;
+    for (const group of waiting.keys()) waiting.set(group, 0);
+    void repeat();
   }
 
-  /** What was written without a connection should not wait for the interval. */
+  /** A server that hangs is left alone all the same. */
+  function waitForTurn(group: string) {
+    if (!waiting.has(group)) waiting.set(group, 0);
+  }
+
+  const isDue = (group: string) => (waiting.get(group) ?? Number.POSITIVE_INFINITY) <= performance.now();
+
   function repeatSoon() {
-    lastRunAt = 0;
     // Whoever writes all the time would put it off for ever.
     repeatTimer ??= setTimeout(repeat, REPEAT_PAUSE_MS).unref();
   }
 
-  function repeat() {
+  async function repeat() {
+    clearTimeout(repeatTimer);
     repeatTimer = undefined;
-    syncNow();
+    if (isRunning) return;
+    await syncGroups(isRunOwed ? takeRun() : [], [...waiting.keys()].filter(isDue));
   }
 
-  /** Tells whether the server was reached. */
-  async function syncGroup(group: string) {
+  async function syncGroups(run: string[], others: string[]) {
+    isRunning = true;
+    for (const group of new Set([...run, ...others])) {
+      // Whatever is written from now on asks for another time.
+      waiting.delete(group);
+      tried.add(group);
+      const startedAt = performance.now();
+      if (await syncGroup(group, { isRepeat: !run.includes(group) })) continue;
+      const now = performance.now();
+      waiting.set(group, now + Math.min(HANG_FACTOR * (now - startedAt), RUN_PAUSE_MS));
+    }
+    isRunning = false;
+    if (isRunOwed || waiting.size > 0) repeatSoon();
+  }
+
+  /** Tells whether that is all for now. What fails here, as for a group that was forgotten, waits for no server. */
+  async function syncGroup(group: string, { isRepeat }: { isRepeat: boolean }) {
+    // The user may have got other rights.
+    const isAway = await withWindowGroup(group, () => send("profile.get")).then(() => false, isUnreached);
+    if (isAway && isRepeat) return false;
     try {
       const result = await withWindowGroup(group, () => send("sync.runAllQuiet"));
       bgSyncLog(`group ${group}: ${JSON.stringify(result)}`);
-      return "ok" in result && !("isLost" in result);
+      return "ok" in result ? !("isLost" in result) : result.skipped !== "busy";
     } catch (error) {
       bgSyncLog(`group ${group}: FAILED ${errorMessage(error)}`);
-      return false;
+      return true;
     }
   }
 

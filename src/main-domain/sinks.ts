@@ -71,7 +71,7 @@ const installed = {
     autostartSet: async () => ({ ok: false, error: "Недоступно" }),
   } as ShortcutsTransport,
   fullScreenSwitch: (() => false) as FullScreenSwitch,
-  syncSoon: ignore,
+  syncSoon: ignore as (group: string) => void,
 };
 
 export function setChatEventSink(sink: EventSink<ChatEvents> | null | undefined) {
@@ -102,7 +102,7 @@ export function setFullScreenSwitch(fullScreenSwitch: FullScreenSwitch) {
   installed.fullScreenSwitch = fullScreenSwitch;
 }
 
-export function setSyncSoon(syncSoon: () => void) {
+export function setSyncSoon(syncSoon: (group: string) => void) {
   installed.syncSoon = syncSoon;
 }
 
@@ -149,5 +149,9 @@ export const isRoomOpen = (serverId: string | null, group: string | null) =>
 export const updateTransport = () => installed.updateTransport;
 export const shortcutsTransport = () => installed.shortcutsTransport;
 export const fullScreenSwitch = () => installed.fullScreenSwitch;
-/** Has the open groups synced within a minute, and each minute from then on until a server is reached. */
-export const syncSoon = () => installed.syncSoon();
+
+/** Has the group synced within a minute, and again and again until its server is reached. */
+export function syncSoon() {
+  const group = currentWindowGroup();
+  if (group && !isGroupWorkOver()) installed.syncSoon(group);
+}

@@ -48,8 +48,10 @@ test("one failure doesn't hold up the others", async () => {
     error: expect.stringContaining("Network error"),
   });
   const signInPage = { status: 200, body: "<!DOCTYPE html><title>Wi-Fi</title>" };
-  service.switches.splice(0, Infinity, signInPage);
-  expect(await dispatch("sync.now")).toMatchObject({ result: { isLost: true } });
+  for (const gateway of [signInPage, { status: 503 }, { status: 504 }]) {
+    service.switches.splice(0, Infinity, gateway);
+    expect(await dispatch("sync.now")).toMatchObject({ result: { isLost: true } });
+  }
   await service.goAway();
   expect(await dispatch("sync.now")).toMatchObject({ result: { isLost: true }, lastSyncStatus: "error" });
 });

@@ -34,8 +34,11 @@ export function isTimeout(error: unknown) {
   return error instanceof NetworkError && error.message.startsWith("Request timed out");
 }
 
+const GATEWAY_STATUSES = [502, 503, 504];
+
 /** Whether nobody has answered, or only what stands before the server: a gateway, or the sign-in page of a network. */
-export const isUnreached = (error: unknown) => error instanceof NetworkError || statusOf(error) === 502;
+export const isUnreached = (error: unknown) =>
+  error instanceof NetworkError || GATEWAY_STATUSES.includes(statusOf(error) ?? 0);
 
 /** The server failed. */
 export class ServerError extends ServiceError {
