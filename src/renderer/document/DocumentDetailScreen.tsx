@@ -56,7 +56,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
   const serverId = doc?.server_id ?? null;
   const trace = useProcessingTrace(id);
   const work = useDocumentWork(doc, { group: activeGroup, reload });
-  const isAdmin = useLiveData(readActiveUser).data?.isAdmin ?? false;
+  const isAdmin = useLiveData(readActiveUser, "groups-changed").data?.isAdmin ?? false;
   const [reloadCount, setReloadCount] = useState(0);
   /** Another one whenever the file may have changed, also by another window. */
   const reloadKey = `${reloadCount} ${doc?.updated_at}`;

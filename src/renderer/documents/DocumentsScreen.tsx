@@ -64,7 +64,7 @@ export function DocumentsScreen({
   const [statusFilter, setStatusFilter] = useState("");
   const [sortBy, setSortBy] = useState<DocumentQuery["sortBy"]>("");
   const [tagId, setTagId] = useState(initialTagId === null ? null : Number(initialTagId));
-  const isAdmin = useLiveData(readUser).data?.isAdmin ?? false;
+  const isAdmin = useLiveData(readUser, "groups-changed").data?.isAdmin ?? false;
 
   const query = { search, status: statusFilter, sortBy, tagId };
   const list = useDocumentList(activeGroup, query);
