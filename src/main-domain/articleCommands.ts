@@ -1,5 +1,5 @@
 import type { ArticleFields, ArticleRow } from "../domain/repositories/ArticleRepository.ts";
-import { backgroundPull } from "./backgroundPull.ts";
+import { backgroundPull, type RefreshRequest } from "./backgroundPull.ts";
 import { backgroundPush } from "./backgroundPush.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshListed } from "./refreshListed.ts";
@@ -15,18 +15,13 @@ export const ARTICLE_COMMANDS = {
   "articles.delete": articlesDelete,
 };
 
-type ListRequest = {
-  search?: string;
-  refresh?: boolean;
-  /** Also while the server is left alone because it was not reached a moment ago. */
-  userRefresh?: boolean;
-};
+type ListRequest = RefreshRequest & { search?: string };
 
 /** Answers from this computer; with `refresh`, an "articles-updated" follows when the server's list is here. */
-export async function articlesList({ search, refresh, userRefresh }: ListRequest) {
+export async function articlesList({ search, refresh, userRefresh, ifOld }: ListRequest) {
   if (refresh === true) {
     const push = () => articleSync.push({ isListed: true });
-    void backgroundPull("articles-updated", articleSync.pull, { byUser: userRefresh, push });
+    void backgroundPull("articles-updated", articleSync.pull, { byUser: userRefresh, ifOld, push });
   }
   return search ? articles.search(search) : articles.getAll();
 }

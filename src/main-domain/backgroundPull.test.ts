@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { startCommands } from "../../testing/startCommands.ts";
 
 test.each([
@@ -29,3 +29,31 @@ test("a list says that the group wants a new sign-in once its password was chang
   const failure = expect.stringContaining("Нажмите «Сменить вход»");
   await expect.poll(() => events).toMatchObject([{ payload: { offline: false, failure, isLocal: true } }]);
 });
+
+test.each([
+  { command: "tags.list", path: "/api/tags?" },
+  { command: "articles.list", path: "/api/articles?" },
+  { command: "conf.list", path: "/api/conferences?" },
+  { command: "chat.startupPull", path: "/api/v1/dialogs?" },
+  { command: "docs.list", path: "/api/documents?" },
+] as const)(
+  "$command asks once for all who come back, and again a minute later",
+  async ({ command, path }) => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { dispatch, service, events } = await startCommands();
+    const comeBack = () => dispatch(command, { refresh: true, ifOld: true });
+
+    for (let windows = 0; windows < 3; windows++) await comeBack();
+    await expect.poll(() => events).toHaveLength(1);
+    await comeBack();
+    vi.setSystemTime(Date.now() + 61_000);
+    service.switches.push({ match: path, status: 400 });
+    await comeBack();
+    await expect.poll(() => events).toMatchObject([{}, { payload: { failure: expect.any(String) } }]);
+    // What has failed is no list, and may be asked for at once.
+    service.switches.length = 0;
+    await comeBack();
+    await expect.poll(() => events).toHaveLength(3);
+  },
+);

@@ -1,5 +1,7 @@
+import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import type { ListEvent } from "../domain/utils/bridgeEvents.ts";
 import { failureText } from "../domain/utils/humanizeError.ts";
+import { isMinuteOld } from "../domain/utils/isMinuteOld.ts";
 import { isServiceError, isSignInRefused } from "../domain/utils/serviceErrors.ts";
 import { backgroundPush } from "./backgroundPush.ts";
 import {
@@ -10,14 +12,30 @@ import {
 } from "./offlineCooldown.ts";
 import { emitChatEvent } from "./sinks.ts";
 
+/** What a command that lists rows is told about the server. */
+export type RefreshRequest = {
+  /** Asks it in the background; an event of the list follows. */
+  refresh?: boolean;
+  /** Also while the server is left alone because it was not reached a moment ago. */
+  userRefresh?: boolean;
+  /** Not when it was asked within the last minute, for whichever window. */
+  ifOld?: boolean;
+};
+
 type Options = {
   /** For the user a server is asked again that was not reached a moment ago. */
   byUser?: boolean | undefined;
+  ifOld?: boolean | undefined;
+  /** Tells apart lists of one kind that the server narrows. */
+  query?: object;
   /** Sends what waits here. Whoever asks for the list wants to see that gone, too. */
   push?: () => Promise<unknown>;
   onLeftOut?: () => void;
   onFailure?: (error: unknown) => void;
 };
+
+/** When the server was last asked for each list, unless that has failed. */
+const askedAt = new Map<string, number>();
 
 /**
  * Brings a list up to date behind the answer that this computer has just given. Never fails: the event tells the windows
@@ -26,18 +44,22 @@ type Options = {
 export async function backgroundPull(
   kind: ListEvent,
   pull: () => Promise<{ pulled?: number; changed?: boolean }>,
-  { byUser = false, push, onLeftOut, onFailure }: Options = {},
+  { byUser = false, ifOld = false, query = {}, push, onLeftOut, onFailure }: Options = {},
 ) {
+  const list = JSON.stringify([currentWindowGroup(), kind, query]);
+  if (ifOld && !isMinuteOld(askedAt.get(list))) return;
   if (isOfflineCooldown() && !byUser) {
     onLeftOut?.();
     return emitChatEvent(kind, { offline: true, failure: offlineFailure() });
   }
+  askedAt.set(list, Date.now());
   try {
     const { changed } = await pull();
     endOfflineCooldown();
     emitChatEvent(kind, { offline: false, ...(changed !== undefined && { changed }) });
     if (byUser && push) void backgroundPush(kind, push);
   } catch (error) {
+    askedAt.delete(list);
     const isLocal = !isServiceError(error) || isSignInRefused(error);
     const offline = noteOfflineFailure(error);
     emitChatEvent(kind, { offline, failure: failureText(error), ...(isLocal && { isLocal }) });

@@ -14,7 +14,7 @@ import { readList } from "../domain/services/sync/readList.ts";
 import { CONFERENCE_DELETED, CONFERENCE_NOT_FOUND } from "../domain/utils/conferenceDeleted.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isRefusal, statusOf } from "../domain/utils/serviceErrors.ts";
-import { backgroundPull } from "./backgroundPull.ts";
+import { backgroundPull, type RefreshRequest } from "./backgroundPull.ts";
 import { backgroundPush } from "./backgroundPush.ts";
 import { type ConferenceInviteBlock, confInviteBlock } from "./confInviteBlock.ts";
 import { isOfflineCooldown } from "./offlineCooldown.ts";
@@ -43,18 +43,16 @@ export const CONFERENCE_COMMANDS = {
 /** By its id on this computer. */
 type Conference = { id: number };
 
-type ListRequest = ConferenceFilter & {
-  /** Asks the server in the background; a "conferences-updated" follows. */
-  refresh?: boolean;
-  /** Also while the server is left alone because it was not reached a moment ago. */
-  userRefresh?: boolean;
-};
-
 /** Answers from this computer. */
-export async function confList({ refresh, userRefresh = false, ...filter }: ListRequest) {
+export async function confList({
+  refresh,
+  userRefresh,
+  ifOld,
+  ...filter
+}: ConferenceFilter & RefreshRequest) {
   if (refresh === true) {
     const push = () => conferenceSync.push({ isListed: true });
-    void backgroundPull("conferences-updated", conferenceSync.pull, { byUser: userRefresh, push });
+    void backgroundPull("conferences-updated", conferenceSync.pull, { byUser: userRefresh, ifOld, push });
   }
   return conferences.getFiltered(filter);
 }

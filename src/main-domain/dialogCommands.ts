@@ -1,6 +1,7 @@
 import { DEFAULT_DIALOG_TITLE } from "../domain/utils/dialogTitle.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isRefusal } from "../domain/utils/serviceErrors.ts";
+import type { RefreshRequest } from "./backgroundPull.ts";
 import { noteUnsent } from "./backgroundPush.ts";
 import { dialogsPullQuiet, isDialogsPullDone } from "./dialogsPullQuiet.ts";
 import { endOfflineCooldown } from "./offlineCooldown.ts";
@@ -39,8 +40,11 @@ export async function chatDialogsSyncedState() {
 }
 
 /** Asks the server in the background, without reading any rows. */
-export async function chatStartupPull({ userAction }: Pick<DialogsRequest, "userAction">) {
-  void dialogsPullQuiet({ userAction });
+export async function chatStartupPull({
+  userAction,
+  ifOld,
+}: Pick<DialogsRequest, "userAction"> & Pick<RefreshRequest, "ifOld">) {
+  void dialogsPullQuiet({ userAction, ifOld });
   return { ok: true as const };
 }
 

@@ -30,16 +30,20 @@ export function forgetDialogsPulls() {
  * Brings the dialogs of the call's group up to date in the background. Never fails; a "dialogs-updated" tells the
  * windows how it went. After a lost connection only a user gets the server asked again at once.
  */
-export function dialogsPullQuiet({ fromRetry = false, userAction = false } = {}): Promise<void> {
+export function dialogsPullQuiet({
+  fromRetry = false,
+  userAction = false,
+  ifOld = false,
+} = {}): Promise<void> {
   const state = stateOfGroup();
-  state.running ??= pull(state, { byUser: fromRetry || userAction }).finally(() => {
+  state.running ??= pull(state, { byUser: fromRetry || userAction, ifOld }).finally(() => {
     state.isDone = true;
     state.running = null;
   });
   return state.running;
 }
 
-async function pull(state: PullState, { byUser }: { byUser: boolean }) {
+async function pull(state: PullState, options: { byUser: boolean; ifOld: boolean }) {
   const group = currentWindowGroup();
   if (!group) return;
   const log = (text: string) => diagFileLog("sync", `dialogs pull ${text}`);
@@ -62,7 +66,7 @@ async function pull(state: PullState, { byUser }: { byUser: boolean }) {
   }
 
   await backgroundPull("dialogs-updated", pullDialogs, {
-    byUser,
+    ...options,
     push: () => dialogSync.push({ isListed: true }),
     onLeftOut: () => log(`skip: offline cooldown (gid=${group})`),
     onFailure: retryLater,

@@ -177,6 +177,18 @@ test("the first page alone tells how far the newest documents are, and nothing o
   expect(processing.jobs).toMatchObject({ [newest.id]: newest.jobs });
 });
 
+test("in another order the newest documents get their places, and without any the order isn't asked for", async () => {
+  const { refresh, list, service, add } = await startLists();
+  const sorted = { sortBy: "title", sortOrder: "asc" } as const;
+  await refresh(sorted);
+  const asked = service.log.length;
+  await refresh({ ...sorted, newestOnly: true });
+  expect(service.log.slice(asked).map(({ path }) => path)).toEqual([expect.not.stringContaining("sort_by")]);
+  const { id } = add("Акт");
+  await refresh({ ...sorted, newestOnly: true });
+  expect((await list(sorted)).serverFilter.ids?.[0]).toBe(id);
+});
+
 test("one document that can't be kept takes no other with it", async () => {
   const { refresh, list, group, first, service } = await startLists();
   const items = group.documents.map((document) =>

@@ -7,7 +7,7 @@ import type { DocumentProcessingSnapshot } from "../domain/utils/documentStage.t
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { type ListPart, type PartOfList, readPart } from "../domain/utils/listPart.ts";
 import { messageWithStatus } from "../domain/utils/serviceErrors.ts";
-import { backgroundPull } from "./backgroundPull.ts";
+import { backgroundPull, type RefreshRequest } from "./backgroundPull.ts";
 import { stopwatch } from "./downloadLog.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshDocument } from "./serverDocuments.ts";
@@ -36,28 +36,25 @@ type Told = {
 export type DocumentListResult = Told & { items: ListedDocument[] };
 export type DocumentListPart = Told & PartOfList<ListedDocument>;
 
-type ListRequest = ListQuery & {
-  /** With it the answer has only documents that the server's filter and the tag leave, in the server's order. */
-  part?: ListPart;
-  /** Local, and only together with `part`. */
-  tagId?: number | null;
-  /** Asks the server in the background; a "docs-updated" follows. */
-  refresh?: boolean;
-  /** Also while the server is left alone because it was not reached a moment ago. */
-  userRefresh?: boolean;
-  /** Has the refresh bring the first page only. */
-  newestOnly?: boolean;
-};
+type ListRequest = ListQuery &
+  RefreshRequest & {
+    /** With it the answer has only documents that the server's filter and the tag leave, in the server's order. */
+    part?: ListPart;
+    /** Local, and only together with `part`. */
+    tagId?: number | null;
+    /** Has the refresh bring the first page only. */
+    newestOnly?: boolean;
+  };
 
 /** Answers from this computer, with what the server had told before this call. */
 export async function docsList(request: ListRequest): Promise<DocumentListResult | DocumentListPart> {
-  const { part, tagId, refresh, userRefresh, newestOnly, status, sortBy, sortOrder } = request;
+  const { part, tagId, refresh, userRefresh, ifOld, newestOnly, status, sortBy, sortOrder } = request;
   const query = { search: request.search && asTyped(request.search), status, sortBy, sortOrder };
   const told = {
     processing: documentLists.getProcessing(),
     serverFilter: documentLists.getServerFilter(query),
   };
-  if (refresh) void refreshList(query, { byUser: userRefresh, newestOnly });
+  if (refresh) void refreshList(query, { byUser: userRefresh, ifOld, newestOnly });
   if (part) {
     const ids = await listedIds(query, told.serverFilter, tagId);
     return { ...told, ...(await readPart(part, ids, documents.getByIds)) };
@@ -88,7 +85,10 @@ async function idsInServerOrder({ status, sortBy }: ListQuery, { ids }: ServerFi
   return [...new Set([...listed, ...others])];
 }
 
-export async function refreshList(query: ListQuery, { byUser = false, newestOnly = false }) {
+export async function refreshList(
+  query: ListQuery,
+  { byUser, ifOld, newestOnly }: { byUser?: boolean; ifOld?: boolean; newestOnly?: boolean },
+) {
   const log = (line: string) => diagFileLog("docs-list", line);
   const elapsed = stopwatch();
 
@@ -103,6 +103,8 @@ export async function refreshList(query: ListQuery, { byUser = false, newestOnly
 
   await backgroundPull("docs-updated", refresh, {
     byUser,
+    ifOld,
+    query,
     onLeftOut: () => log("refresh skip: offline cooldown (недавний сеть-сбой)"),
     onFailure: (error) => log(`FAILED in ${elapsed()}: ${messageWithStatus(error)}`),
   });

@@ -1,7 +1,7 @@
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import type { SyncCycleResult } from "../domain/services/sync/SyncEngine.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
-import { backgroundPull } from "./backgroundPull.ts";
+import { backgroundPull, type RefreshRequest } from "./backgroundPull.ts";
 import { backgroundPush } from "./backgroundPush.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshListed } from "./refreshListed.ts";
@@ -20,16 +20,11 @@ export const TAG_COMMANDS = {
   "tags.sync": tagsSync,
 };
 
-type ListRequest = {
-  search?: string;
-  refresh?: boolean;
-  /** Also while the server is left alone because it was not reached a moment ago. */
-  userRefresh?: boolean;
-};
+type ListRequest = RefreshRequest & { search?: string };
 
 /** Answers from this computer; with `refresh`, a "tags-updated" follows when the server's list is here. */
-export async function tagsList({ search, refresh, userRefresh }: ListRequest) {
-  if (refresh === true) void refreshTags({ byUser: userRefresh });
+export async function tagsList({ search, refresh, userRefresh, ifOld }: ListRequest) {
+  if (refresh === true) void refreshTags({ byUser: userRefresh, ifOld });
   try {
     return await (search?.trim() ? tags.search(search, { limit: 200 }) : tags.getAll());
   } catch (error) {
@@ -38,9 +33,9 @@ export async function tagsList({ search, refresh, userRefresh }: ListRequest) {
   }
 }
 
-function refreshTags({ byUser }: { byUser: boolean | undefined }) {
+function refreshTags(options: { byUser: boolean | undefined; ifOld?: boolean | undefined }) {
   const push = () => tagSync.push({ isListed: true });
-  return backgroundPull("tags-updated", tagSync.pull, { byUser, push });
+  return backgroundPull("tags-updated", tagSync.pull, { ...options, push });
 }
 
 export async function tagsParents({ id }: { id: number }) {

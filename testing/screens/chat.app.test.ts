@@ -284,7 +284,7 @@ test("a notification leads into the question of one's own dialog", async () => {
   await field().and(page.locator(":focus")).waitFor();
 });
 
-test("a notification opens a dialog that was just shared, also right after a lost connection", async () => {
+test("a notification opens a dialog that was just shared, also right after a lost connection, and it goes on there", async () => {
   const { group, service } = running;
   const shared = addDialog(group, { user_id: 2, title: `Акты ${dialog.id}` });
   addMessage(group, shared, { role: "user", content: "Где акт сверки?" });
@@ -300,6 +300,15 @@ test("a notification opens a dialog that was just shared, also right after a los
   await button(/^Уведомления/).click();
   await button(/Вам открыли диалог/).click();
   await page.getByText("Где акт сверки?").waitFor();
+
+  // A minute later somebody comes back to it from another program.
+  addMessage(group, shared, { role: "assistant", content: "В папке «Сверки»" });
+  await page.evaluate(() => {
+    const now = Date.now();
+    Date.now = () => now + 61_000;
+    window.dispatchEvent(new Event("focus"));
+  });
+  await page.getByText("В папке «Сверки»").waitFor();
 });
 
 test("a long dialog shows its beginning at once, the rest as somebody scrolls there, and its end again", async () => {

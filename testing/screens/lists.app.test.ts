@@ -1,7 +1,13 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { addArticle } from "../service/articles.ts";
+import { addConference } from "../service/conferences.ts";
+import { addDialog } from "../service/dialogs.ts";
+import { addDocument } from "../service/documents.ts";
+import type { Group } from "../service/Group.ts";
 import { SAMPLE_PASSWORD } from "../service/sampleGroups.ts";
 import { startService } from "../service/startService.ts";
+import { addTag } from "../service/tags.ts";
 import { signIn } from "../startSignedIn.ts";
 
 // The group is new on this computer: nothing of it is stored until a test brings it.
@@ -24,6 +30,7 @@ afterAll(async () => {
   await service.stop();
 });
 
+const NO_FILE = { filename: "a.txt", type: "text/plain", bytes: Buffer.from("") };
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
 test.each(["Теги", "Статьи", "Видеоконференции", "Документы", "AI-помощник"])(
@@ -45,6 +52,25 @@ test.each(["Теги", "Статьи", "Видеоконференции", "До
     expect(await page.locator(".list-row").count()).toBeGreaterThan(0);
   },
 );
+
+test.each<[string, (group: Group, title: string) => unknown]>([
+  ["Теги", (group, name) => addTag(group, { name })],
+  ["Статьи", (group, title) => addArticle(group, { title })],
+  ["Видеоконференции", (group, title) => addConference(group, { title, owner_id: 1 })],
+  ["Документы", (group, title) => addDocument(group, { title }, NO_FILE, null)],
+  ["AI-помощник", (group, title) => addDialog(group, { title, user_id: 1 })],
+])("a search in «%s» finds what somebody has just made elsewhere", async (section, add) => {
+  service.switches.length = 0;
+  await page.reload();
+  await button(section).click();
+  await page.locator(".list-row").first().waitFor();
+  const search = page.getByRole("searchbox");
+  await search.fill("Ромашка");
+  await page.getByRole("region").getByText("Ничего не найдено").waitFor();
+  for (const group of service.groups.values()) add(group, "Счета Ромашки");
+  await search.fill("ромашки");
+  await page.locator(".list-row").getByText("Счета Ромашки").waitFor();
+});
 
 test("a reload by hand asks a server that was not reached a moment ago", async () => {
   service.switches.length = 0;

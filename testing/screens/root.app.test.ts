@@ -397,6 +397,28 @@ test("a tab in the background tells whether its meeting is on", async () => {
   }
 });
 
+test("whoever comes back to a list has it read anew, once the press that leads there has hit", async () => {
+  const page = await openWindow({ "tags.list": { data: [] } });
+  await sectionButton(page, "Теги").click();
+  await page.getByText("Нет тегов").waitFor();
+  const asked = () =>
+    page.evaluate(
+      () => window.fakeDesktop.calls.filter(({ payload }) => Object(payload).ifOld === true).length,
+    );
+  const askedSoonAfterFocus = page.evaluate(async () => {
+    window.dispatchEvent(new Event("focus"));
+    await new Promise((resolve) => setTimeout(resolve, 350));
+    return window.fakeDesktop.calls.filter(({ payload }) => Object(payload).ifOld === true).length;
+  });
+  expect(await askedSoonAfterFocus).toBe(0);
+  await expect.poll(asked).toBe(1);
+
+  await page.getByRole("button", { name: "Вкладка: Главная" }).click();
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await page.getByRole("button", { name: "Вкладка: Теги" }).click();
+  await expect.poll(asked).toBe(2);
+});
+
 test("a start that failed says why and goes on when the user comes back", async () => {
   const page = await openWindow({ authStatus: { error: "Диск переполнен" } });
   await page.getByText("Диск переполнен").waitFor();

@@ -14,7 +14,7 @@ import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { EntriesToCome, EntryRows } from "../kit/rows/EntryRows.tsx";
 import { NothingFound } from "../kit/rows/NothingFound.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
-import { useServerRefresh } from "../kit/useServerRefresh.ts";
+import { type ServerRequest, useServerRefresh } from "../kit/useServerRefresh.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { ScreenHeader } from "../nav/ScreenHeader.tsx";
 import { SectionNavBar, type SectionWays } from "../nav/SectionNavBar.tsx";
@@ -23,8 +23,8 @@ import { ArticleStatusBadgeLabels } from "./articleOptions.ts";
 
 type Props = SectionWays & { activeGroup: string | null; onBack: () => void };
 
-const askServer = ({ byUser }: { byUser: boolean }) =>
-  callDomain("articles.list", { refresh: true, userRefresh: byUser });
+const askServer = ({ byUser, ifOld }: ServerRequest) =>
+  callDomain("articles.list", { refresh: true, userRefresh: byUser, ifOld });
 
 /** The articles of the group, from this computer; the server's are brought in the background. */
 export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
@@ -32,7 +32,9 @@ export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
   const search = useSettled(typed.trim());
   const readArticles = useCallback(() => callDomain("articles.list", search ? { search } : {}), [search]);
   const articles = useLiveData(readArticles, "articles-updated");
-  const server = useServerRefresh(askServer, "articles-updated");
+  const server = useServerRefresh(askServer, "articles-updated", {
+    searchedInVain: articles.data?.length === 0 && search,
+  });
   const [edited, setEdited] = useState<{ article: ArticleRow | null } | null>(null);
 
   const deletion = useQuestion();

@@ -14,6 +14,7 @@ import { Composer } from "../kit/Composer.tsx";
 import { ErrorLine } from "../kit/controls/ErrorLine.tsx";
 import { Loading } from "../kit/controls/Loading.tsx";
 import { Divider } from "../kit/Divider.tsx";
+import { useReturn } from "../kit/hooks/useReturn.ts";
 import { TabShown } from "../kit/TabShown.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
@@ -83,7 +84,7 @@ export function ChatScreen(props: Props) {
   const authorName = useLiveData(readUser, "groups-changed").data?.name?.trim() || "Вы";
   const userId = useUserId("dialogs-updated");
 
-  const { state, dispatch, answer, reload, showFailure } = useDialog({
+  const { state, dispatch, answer, reload, renew, showFailure } = useDialog({
     dialogId,
     group: groupShort,
     firstQuestion,
@@ -102,6 +103,9 @@ export function ChatScreen(props: Props) {
   const messages = isWithdrawn ? [] : state.messages;
   const reading = useAutoRead(dialogId, messages);
   const error = state.trouble ?? state.error ?? state.failure;
+  useReturn(() => {
+    if (isForeign) renew();
+  });
 
   const asking = useAsking({
     dialogId,

@@ -61,7 +61,8 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
   const search = useSettled(typed.trim());
   const [filter, setFilter] = useState<OwnFilter>(readFilter);
   const userId = useUserId("dialogs-updated");
-  const { data: dialogs, server, ...list } = useDialogList(search);
+  const isWanted = (dialog: DialogRow) => fits(dialogOwnership(dialog, userId), filter);
+  const { data: dialogs, server, ...list } = useDialogList(search, isWanted);
   const [menu, setMenu] = useState<{ dialog: DialogRow; x: number; y: number } | null>(null);
   const [accessError, setAccessError] = useState<string | null>(null);
   const { ask, question } = useQuestion();
@@ -143,10 +144,7 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
       </div>
       {dialogs?.length ? (
         <DialogsList
-          dialogs={pinFirst(
-            dialogs.filter((dialog) => fits(dialogOwnership(dialog, userId), filter)),
-            typed ? undefined : pinnedId,
-          )}
+          dialogs={pinFirst(dialogs.filter(isWanted), typed ? undefined : pinnedId)}
           query={`${search} ${filter}`}
           userId={userId}
           openId={openedId}

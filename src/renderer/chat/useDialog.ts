@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useReducer, useRef, useState } from "react";
 import { DIALOG_MISSING, type OpenedDialog } from "../../domain/utils/chat.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
+import { isMinuteOld } from "../../domain/utils/isMinuteOld.ts";
 import { useLatest } from "../kit/hooks/useLatest.ts";
 import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
 import { beginDialog, changeDialog, type DialogChange, hasSameMessages } from "./dialogState.ts";
@@ -23,11 +24,13 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
   const [state, dispatch] = useReducer(changeDialog, firstQuestion, beginDialog);
   const [answer] = useState(() => new GrowingAnswer());
   const newestRead = useRef(0);
+  const readAt = useRef(0);
   const latestState = useLatest(state);
 
   const read = useCallback(
     async ({ userAction = false } = {}) => {
       const turn = ++newestRead.current;
+      readAt.current = Date.now();
       const opened = await callDomain("chat.getMessages", { dialogId, userAction });
       // What has been read of it so far stays on the screen.
       if (!opened.dialog) throw new Error(DIALOG_MISSING);
@@ -44,6 +47,12 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
     [],
   );
   const reload = useCallback(() => read({ userAction: true }).catch(showFailure), [read, showFailure]);
+
+  /** For whoever comes back to what somebody else may have gone on with. */
+  async function renew() {
+    // What has been read so far stays on the screen.
+    if (isMinuteOld(readAt.current)) await read().catch(() => {});
+  }
 
   /**
    * Its title and who may read it also change elsewhere, it goes on there, and it can be deleted there. What was asked
@@ -107,5 +116,5 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
     };
   }, [answer]);
 
-  return { state, dispatch, answer, reload, showFailure };
+  return { state, dispatch, answer, reload, renew, showFailure };
 }

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import type { DialogAccess } from "../../domain/utils/chat.ts";
+import type { DialogAccess, DialogRow } from "../../domain/utils/chat.ts";
 import { useLiveData } from "../kit/useLiveData.ts";
-import { useServerRefresh } from "../kit/useServerRefresh.ts";
+import { type ServerRequest, useServerRefresh } from "../kit/useServerRefresh.ts";
 import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
 
 const HOUR_MS = 3_600_000;
@@ -10,8 +10,11 @@ const ACCESS_KEPT_MS = 3000;
 
 type AccessChange = { dialogId: number; accessLevel: DialogAccess; atMs: number };
 
-/** The dialogs of the group, from this computer; the server's are brought in the background. */
-export function useDialogList(search: string) {
+/**
+ * The dialogs of the group, from this computer; the server's are brought in the background. `isWanted` tells which of them
+ * are shown.
+ */
+export function useDialogList(search: string, isWanted: (dialog: DialogRow) => boolean) {
   const changed = useRef<AccessChange>(null);
   const readDialogs = useCallback(async () => {
     const rows = await callDomain("chat.getDialogs", search ? { search } : {});
@@ -21,7 +24,9 @@ export function useDialogList(search: string) {
     return rows.map((row) => (row.id === dialogId ? { ...row, access_level: accessLevel } : row));
   }, [search]);
   const list = useLiveData(readDialogs, "dialogs-updated");
-  const server = useServerRefresh(askServer, "dialogs-updated");
+  const server = useServerRefresh(askServer, "dialogs-updated", {
+    searchedInVain: list.data?.some(isWanted) === false && search,
+  });
   useOccasions(server.refresh);
 
   const { reload } = list;
@@ -50,7 +55,8 @@ export function useDialogList(search: string) {
 }
 
 /** The rows are read apart from it. */
-const askServer = ({ byUser }: { byUser: boolean }) => callDomain("chat.startupPull", { userAction: byUser });
+const askServer = ({ byUser, ifOld }: ServerRequest) =>
+  callDomain("chat.startupPull", { userAction: byUser, ifOld });
 
 /** The server is asked every hour, and when the connection is back. */
 function useOccasions(refresh: () => void) {

@@ -18,7 +18,7 @@ import { NothingStored } from "../kit/NothingStored.tsx";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { NothingFound } from "../kit/rows/NothingFound.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
-import { useServerRefresh } from "../kit/useServerRefresh.ts";
+import { type ServerRequest, useServerRefresh } from "../kit/useServerRefresh.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import { ScreenHeader } from "../nav/ScreenHeader.tsx";
@@ -45,8 +45,8 @@ type Props = SectionWays & {
 
 const LINK_HINT_MS = 2000;
 
-const askServer = ({ byUser }: { byUser: boolean }) =>
-  callDomain("conf.list", { refresh: true, userRefresh: byUser });
+const askServer = ({ byUser, ifOld }: ServerRequest) =>
+  callDomain("conf.list", { refresh: true, userRefresh: byUser, ifOld });
 
 /** The conferences of the group, from this computer; the server's are brought in the background. */
 export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...ways }: Props) {
@@ -58,11 +58,14 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
     [search, sortBy],
   );
   const list = useLiveData(readConferences, "conferences-updated");
-  const server = useServerRefresh(askServer, "conferences-updated");
 
   const [tab, setTab] = useState<ConferenceTabValue>("");
   const led = useLedOnly();
   const conferences = list.data?.filter(led.isWanted);
+  const shown = conferences?.filter((conference) => isUnderTab(conference, tab));
+  const server = useServerRefresh(askServer, "conferences-updated", {
+    searchedInVain: shown?.length === 0 && search,
+  });
 
   const [dialog, setDialog] = useState<"new" | "import" | "link" | null>(null);
   const closeDialog = () => setDialog(null);
@@ -165,7 +168,7 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
       )}
       <LoadState
         {...list}
-        data={conferences?.filter((conference) => isUnderTab(conference, tab))}
+        data={shown}
         loading={
           <div className="conferences-to-come">
             <Loading rows={6} rowHeight={CONFERENCE_ROW_HEIGHT} />

@@ -48,12 +48,16 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
   const changesHere = useSettled(useChangesHere(), 1000);
   const returns = useReturns();
   const server = useServerRefresh(
-    ({ byUser, newestOnly }) =>
-      callForPart("docs.list", { ...serverQuery, refresh: true, userRefresh: byUser, newestOnly }, NO_ROWS),
+    ({ byUser, ...request }) =>
+      callForPart("docs.list", { ...serverQuery, refresh: true, userRefresh: byUser, ...request }, NO_ROWS),
     "docs-updated",
-    // Only the server knows where a document belongs here that was sent or renamed, be it in another tab, and what has come
-    // of its work meanwhile.
-    serverQuery && JSON.stringify([serverQuery, changesHere, status && returns]),
+    {
+      // Only the server knows where a document belongs here that was sent or renamed, be it in another tab, and what has come
+      // of its work meanwhile.
+      occasion: serverQuery && JSON.stringify([serverQuery, changesHere, status && returns]),
+      // With a status or an order the server is asked for each search.
+      searchedInVain: !isByServer && data?.rows.length === 0 && search,
+    },
   );
 
   // The same snapshot comes with every part of the list.

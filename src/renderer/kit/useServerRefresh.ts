@@ -2,17 +2,30 @@ import { useCallback, useContext, useEffect, useRef, useState } from "react";
 import type { ListEvent } from "../../domain/utils/bridgeEvents.ts";
 import { onChatEvent } from "../lib/desktopBridge.ts";
 import { useLatest } from "./hooks/useLatest.ts";
+import { useReturn } from "./hooks/useReturn.ts";
+import { useSettled } from "./hooks/useSettled.ts";
 import { useTimedState } from "./hooks/useTimedState.ts";
 import { TabShown } from "./TabShown.ts";
 
-type Request = {
+export type ServerRequest = {
   byUser: boolean;
-  /** Whoever asks every few seconds wants to hear of the newest rows only. */
+  /** A list that was asked for within the last minute will do. */
+  ifOld?: boolean;
+  /** Whoever asks often wants to hear of the newest rows only, where the list is long. */
   newestOnly?: boolean;
+};
+
+type Options = {
+  /** In place of the identity of `askServer`. */
+  occasion?: unknown;
+  /** What was searched for, as long as nothing is found. */
+  searchedInVain?: string | false;
 };
 
 const LONGEST_REFRESH_MS = 25_000;
 const ASK_AGAIN_MS = 15_000;
+/** Whoever types goes on, and what is shown may still be the outcome of the search before. */
+const SEARCH_REST_MS = 300;
 
 /** Of the last refresh, until the next has ended. */
 type Outcome = {
@@ -27,13 +40,13 @@ export type ServerRefresh = ReturnType<typeof useServerRefresh>;
 
 /**
  * For lists that are answered from this computer while the server is asked in the background. `askServer` starts that
- * at once and whenever the `occasion` changes, which is its own identity unless another is given; the rows are read
- * apart from it, with `useLiveData` and the same event.
+ * at once, whenever the `occasion` changes, when somebody comes back to the list, and once for a search that finds
+ * nothing: others may just have made what it is for. The rows are read apart from it, with `useLiveData` and the same event.
  */
 export function useServerRefresh(
-  askServer: (request: Request) => Promise<unknown>,
+  askServer: (request: ServerRequest) => Promise<unknown>,
   eventKind: ListEvent,
-  occasion: unknown = askServer,
+  { occasion = askServer, searchedInVain = false }: Options = {},
 ) {
   const [isRefreshing, setIsRefreshing] = useTimedState(false, LONGEST_REFRESH_MS);
   const [outcome, setOutcome] = useState<Outcome>({ isOffline: false, failure: null, isLocal: false });
@@ -60,6 +73,14 @@ export function useServerRefresh(
     lastOccasion.current = occasion;
     refresh({ byUser });
   }, [isShown, occasion, refresh]);
+
+  // Nobody has asked for it, so nothing moves.
+  useReturn(() => latestAsk.current({ byUser: false, ifOld: true, newestOnly: true }).catch(() => {}));
+
+  const missed = useSettled(searchedInVain, SEARCH_REST_MS);
+  useEffect(() => {
+    if (missed) refresh({ newestOnly: true });
+  }, [missed, refresh]);
 
   useEffect(
     () =>

@@ -14,7 +14,7 @@ import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { EntriesToCome, EntryRows } from "../kit/rows/EntryRows.tsx";
 import { NothingFound } from "../kit/rows/NothingFound.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
-import { useServerRefresh } from "../kit/useServerRefresh.ts";
+import { type ServerRequest, useServerRefresh } from "../kit/useServerRefresh.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { humanizeSyncError } from "../lib/humanizeSyncError.ts";
 import { ScreenHeader } from "../nav/ScreenHeader.tsx";
@@ -23,8 +23,8 @@ import { TagEditModal } from "./TagEditModal.tsx";
 
 type Props = SectionWays & { activeGroup: string | null; onBack: () => void };
 
-const askServer = ({ byUser }: { byUser: boolean }) =>
-  callDomain("tags.list", { refresh: true, userRefresh: byUser });
+const askServer = ({ byUser, ifOld }: ServerRequest) =>
+  callDomain("tags.list", { refresh: true, userRefresh: byUser, ifOld });
 
 /** The tags of the group, from this computer; the server's are brought in the background. */
 export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
@@ -32,7 +32,9 @@ export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
   const search = useSettled(typed.trim());
   const readTags = useCallback(() => callDomain("tags.list", search ? { search } : {}), [search]);
   const tags = useLiveData(readTags, "tags-updated");
-  const server = useServerRefresh(askServer, "tags-updated");
+  const server = useServerRefresh(askServer, "tags-updated", {
+    searchedInVain: tags.data?.length === 0 && search,
+  });
   const [edited, setEdited] = useState<{ tag: TagRow | null } | null>(null);
 
   const sync = useSubmit(async () => {

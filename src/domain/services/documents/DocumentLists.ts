@@ -96,7 +96,13 @@ export class DocumentLists {
   async #refresh(query: ListQuery, { newestOnly }: { newestOnly: boolean }): Promise<Refreshed> {
     // Whatever becomes synced from now on may be missing on the list.
     const syncedBefore = isNarrowed(query) ? null : await this.#needs.documents.getSyncedIds();
-    const wantedCount = (isNarrowed(query) || newestOnly ? 1 : MAX_PAGES) * PAGE_SIZE;
+    const isFirstPage = isNarrowed(query) || (newestOnly && !query.sortBy);
+    const wantedCount = (isFirstPage ? 1 : MAX_PAGES) * PAGE_SIZE;
+    if (newestOnly && !isFirstPage) {
+      // Where the newest belong in another order is told by the whole of it, which is long. Mostly there is nothing new.
+      const { listed, storedCount } = await this.#readList({}, PAGE_SIZE);
+      if (storedCount === 0) return { receivedCount: listed.length, changedCount: 0, hasNews: false };
+    }
     const { listed, total, jobs, storedCount } = await this.#readList(query, wantedCount);
     const isWhole = new Set(listed.map(({ id }) => id)).size >= total;
     const removedCount = syncedBefore && isWhole ? await this.#removeUnlisted(listed, syncedBefore) : 0;
