@@ -52,9 +52,10 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry, onEnt
       },
       isInOtherRoom: isInRoom,
       onClosed: ({ reason, comesBack, isQuitting }) => {
-        ifOpened(() => notifyOpener(pageId, group, { localId, serverId, reason, comesBack }));
         const isNewest = [...openRooms].at(-1) === open;
-        openRooms.delete(open);
+        if (openRooms.delete(open)) {
+          ifOpened(() => notifyOpener(pageId, group, { localId, serverId, reason, comesBack }));
+        }
         // The quit asks in the next room, which must stay in front, and so must one that was opened meanwhile.
         if (isQuitting) shell.quit();
         else if (comesBack && isNewest) ifOpened(focusOpener);
@@ -134,8 +135,11 @@ export function installRooms(shell: DesktopShell, windows: WindowRegistry, onEnt
 
     /** Whoever uses the group next would speak there under the name of the user before. */
     closeRoomsOf(group: string) {
-      const rooms = [...openRooms].filter((open) => open.group === group && open.room.isLive);
-      for (const { room } of rooms) room.close(null);
+      for (const open of [...openRooms].filter((open) => open.group === group && open.room.isLive)) {
+        // Nobody is told of its end: the next user's conferences have other numbers.
+        openRooms.delete(open);
+        open.room.close(null);
+      }
     },
   };
 }

@@ -89,13 +89,17 @@ test("rooms of two groups with equal numbers know nothing of each other", async 
 });
 
 test("with its user a group loses the rooms that were entered in his name, from whichever window", async () => {
-  const { shell, sales, logistika, open, closeRoomsOf } = setUp();
+  const { shell, sales, logistika, open, closeRoomsOf, told } = setUp();
   const meeting = (id: string) => ({ url: `https://room.example/join?meetingID=${id}` });
   await open(sales);
   await open(logistika, meeting("m-1"));
   await open(sales, { ...meeting("m-2"), localId: null, serverId: null, group: "logistika" });
+  shell.siteWindows[1]?.focus();
   closeRoomsOf("logistika");
+  await vi.advanceTimersByTimeAsync(0);
   expect(shell.siteWindows.map((room) => room.isDestroyed())).toEqual([false, true, true]);
+  // It would lead the next user to a conference of another number.
+  expect(told(logistika)).toEqual([]);
   expect(await open(logistika, meeting("m-2"))).toEqual({ ok: true });
 });
 
