@@ -364,6 +364,12 @@ test("Ctrl+F finds all that a dialog says, over a form only what that says, and 
   };
   await field().click();
   await expect.poll(() => finds("за день 3?")).toBe(true);
+  // The name of the dialog, which its tab and its row bear.
+  expect(await finds("за год")).toBe(false);
+  const tabs = page.locator(".tab-main");
+  await tabs.first().click();
+  await tabs.first().and(page.locator("[aria-current=page]")).waitFor();
+  await tabs.last().click();
 
   await button("Поделиться диалогом").click();
   await page.getByRole("dialog").waitFor();
