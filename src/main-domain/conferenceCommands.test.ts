@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { addRecording } from "../../testing/service/conferences.ts";
+import { addConference, addRecording } from "../../testing/service/conferences.ts";
 import { startCommands } from "../../testing/startCommands.ts";
 
 /** The sales group with its three conferences here as well, and the first of them on both sides. */
@@ -50,6 +50,28 @@ test("a conference opens without its server, whose news come later", async () =>
   expect(await dispatch("conf.get", { id, refresh: true })).toMatchObject({ guestUrl });
   await expect.poll(() => events, { timeout: 5000 }).toMatchObject([{ kind: "conferences-updated" }]);
   expect((await dispatch("conf.get", { id })).guestUrl).toContain("renewed");
+});
+
+test("a notification brings the conference that it is about, also a new one, and takes away one that is gone", async () => {
+  const { dispatch, group, first, events, requests } = await startConferences();
+  const notify = async (conferenceId: number, of = "sales") => {
+    events.length = 0;
+    const news = { message: "Идёт сейчас", category: "conferences", conferenceId, group: of };
+    await dispatch("push.handleIncoming", { body: JSON.stringify(news) });
+    await expect.poll(() => events).toEqual([{ kind: "conferences-updated", payload: {}, group: of }]);
+    return (await dispatch("conf.list")).find(({ server_id }) => server_id === conferenceId);
+  };
+  const listed = requests("conferences?");
+  // The server doesn't take it for a change.
+  first.status = "live";
+  expect(await notify(first.id)).toMatchObject({ status: "live" });
+  const called = addConference(group, { title: "Срочно", status: "live", owner_id: 2 });
+  expect(await notify(called.id)).toMatchObject({ title: "Срочно", status: "live" });
+  expect(requests("conferences?")).toBe(listed);
+
+  group.conferences.splice(group.conferences.indexOf(called), 1);
+  expect(await notify(called.id)).toBeUndefined();
+  await notify(first.id, "logistika");
 });
 
 test("whoever enters a conference right after creating it waits until it is sent", async () => {

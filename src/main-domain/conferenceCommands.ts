@@ -116,6 +116,14 @@ async function refreshConference({ id, server_id }: ConferenceRow) {
   }
 }
 
+/** For news of a conference, which need not be here yet. */
+export async function bringConference(serverId: number) {
+  const known = await conferences.getByServerId(serverId);
+  if (known) await refreshConference(known);
+  else await conferenceSync.applyServerRow(await savrionClient.getConference(serverId));
+  emitChatEvent("conferences-updated", {});
+}
+
 /** Whoever may not read all of a conference may still take part in it, and then has it in his list. */
 async function isConferenceGone(error: unknown, serverId: number) {
   if (statusOf(error) !== 403) return isGone(error, savrionClient.getConferences);

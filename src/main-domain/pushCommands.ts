@@ -2,6 +2,7 @@ import type { PushMessage } from "../domain/repositories/NotificationRepository.
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import type { NotificationPayload } from "../domain/utils/parsePushPayload.ts";
 import { inGroupOfCall } from "./callGroup.ts";
+import { bringConference } from "./conferenceCommands.ts";
 import type { Caller } from "./dispatch.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { chatFlow, dialogs, incomingPushes, notifications, preferences, push } from "./services.ts";
@@ -123,8 +124,11 @@ export async function pushSetUiContext(
 
 export async function pushHandleIncoming(message: PushMessage) {
   const decision = await incomingPushes.handle(message);
-  // Without the news a dialog stays as it is until it is opened again.
-  if (decision.parsed) tellOpenDialogs(decision.parsed).catch(() => {});
+  if (decision.parsed) {
+    // Without the news a dialog stays as it is until it is opened again, and a conference until the next list.
+    tellOpenDialogs(decision.parsed).catch(() => {});
+    refreshNotified(decision.parsed).catch(() => {});
+  }
   return decision;
 }
 
@@ -135,6 +139,12 @@ async function tellOpenDialogs({ dialogId, group }: NotificationPayload) {
     const row = await dialogs.getByServerId(Number(dialogId));
     if (row && !chatFlow.isBusyWith(row.id)) emitChatEvent("messages-changed", { dialogId: row.id });
   }, group ?? undefined);
+}
+
+/** Whoever looks at the conferences gets no card when one begins, and must see it there. */
+async function refreshNotified({ conferenceId, group }: NotificationPayload) {
+  if (conferenceId === null) return;
+  await inGroupOfCall(() => bringConference(Number(conferenceId)), group ?? undefined);
 }
 
 export async function pushRememberMsgId({ id = null }: { id?: string | null }) {
