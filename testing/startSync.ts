@@ -10,9 +10,11 @@ export async function startSync() {
   const group = service.groups.get("sales");
   if (!group) throw new Error("The sample groups have changed");
   const db = await openTestGroupDb();
+  const told: { title: string; message: string }[] = [];
   const { tagSync, articleSync, documentSync, conferenceSync, dialogSync, ...services } = createSyncServices({
     openDb: async () => db,
     client: savrionClient,
+    tellUser: (news) => void told.push(news),
   });
 
   /** Starts the run, and lets the user act while the service takes its time over the request. */
@@ -42,6 +44,8 @@ export async function startSync() {
     group,
     service,
     logged,
+    /** What the user has heard. */
+    told,
     actDuring,
   };
 }

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import fc from "fast-check";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { requireWindowGroup, withWindowGroup } from "../src/domain/services/groups/WindowGroupContext.ts";
 import { createSyncServices } from "../src/domain/services/sync/createSyncServices.ts";
 import { notePerhapsSent } from "../src/domain/services/sync/notePerhapsSent.ts";
@@ -50,7 +50,11 @@ type Change = {
   field: Field;
   value: string | null;
   at: string;
+  /** The text that its writer had before him. */
+  seen?: string | null;
 };
+
+type Course = { steps: Step[]; service: Service };
 
 type Link = { isAdded: boolean; group: string; kind: Kind; name: string; tag: string };
 
@@ -86,57 +90,96 @@ const ACTS = {
   endSessions: 1,
   loseServer: 1,
   refuse: 1,
+  forbid: 0,
   restart: 1,
   passDay: 3,
   backUp: 1,
   restoreBackup: 1,
 };
 
-const step = fc.record({
-  act: fc.oneof(
-    ...Object.entries(ACTS).map(([act, weight]) => ({ weight, arbitrary: fc.constant(act as Act) })),
-  ),
-  field: fc.constantFrom(...FIELDS),
-  nth: fc.constantFrom(0, 0, 0, 1, 2),
-  sends: fc.boolean(),
-  waitMs: fc.constantFrom(0, 3, 10, 30),
-});
-/** Somebody stays with a kind for a while, and so with a row. */
-const work = fc.record({
-  user: fc.nat({ max: 1 }),
-  kind: fc.constantFrom(...KINDS),
-  steps: fc.array(step, { minLength: 1, maxLength: 8 }),
-});
-const schedule = fc
-  .array(work, { minLength: 2, maxLength: 8 })
-  .map((works) => works.flatMap(({ steps, ...rest }) => steps.map((step): Step => ({ ...rest, ...step }))));
+/** In the second test, everybody writes into the same few articles. */
+const ARTICLE_ACTS: Partial<typeof ACTS> = {
+  create: 1,
+  changeInForm: 8,
+  sync: 4,
+  dropAnswer: 2,
+  loseServer: 2,
+  refuse: 1,
+  forbid: 2,
+  restart: 2,
+  passDay: 2,
+};
+
+type Scope = {
+  acts: Partial<typeof ACTS>;
+  kinds: readonly Kind[];
+  fields: readonly Field[];
+  /** Whether nobody writes in the moment between the look of another at the server and his request. */
+  isInTurn?: boolean;
+};
+
+function scheduleOf({ acts, kinds, fields, isInTurn }: Scope) {
+  const step = fc.record({
+    act: fc.oneof(
+      ...Object.entries(acts).map(([act, weight]) => ({ weight, arbitrary: fc.constant(act as Act) })),
+    ),
+    field: fc.constantFrom(...fields),
+    nth: fc.constantFrom(0, 0, 0, 1, 2),
+    sends: isInTurn ? fc.constant(true) : fc.boolean(),
+    waitMs: fc.constantFrom(0, 3, 10, 30),
+  });
+  /** Somebody stays with a kind for a while, and so with a row. */
+  const work = fc.record({
+    user: fc.nat({ max: 1 }),
+    kind: fc.constantFrom(...kinds),
+    steps: fc.array(step, { minLength: 1, maxLength: 8 }),
+  });
+  return fc
+    .array(work, { minLength: 2, maxLength: 8 })
+    .map((works) => works.flatMap(({ steps, ...rest }) => steps.map((step): Step => ({ ...rest, ...step }))));
+}
 const clockAheadMs = fc.constantFrom(0, HOUR_MS, -HOUR_MS);
 
-test("two computers and the service agree in the end, and no change is lost but to a later one", async () => {
-  for (const method of ["log", "warn", "error"] as const) {
-    vi.spyOn(console, method).mockImplementation(() => {});
-  }
-  vi.useFakeTimers({ toFake: ["Date"], shouldAdvanceTime: true, advanceTimeDelta: 1 });
-  const service = await startTrustedService();
-  const connect = () => connectClient({ origin: service.origin, dataFolder: temporaryFolder() });
-  const clients = [await connect(), await connect()];
-  const agreement = fc.asyncProperty(clockAheadMs, schedule, async (clockAheadMs, steps) => {
-    for (const group of service.groups.values()) fillAnew(group, clockAheadMs);
-    service.log.length = 0;
-    const computers = await Promise.all(clients.map(startComputer));
-    const { changes, links } = await play(steps, computers, service);
-    await expectAgreement(computers, service);
-    for (const group of service.groups.values()) {
-      expectNoLoss(group, changes, service);
-      expectLinks(group, links, changes);
+const EVERYTHING = { acts: ACTS, kinds: KINDS, fields: FIELDS };
+const ARTICLE_TEXTS = { acts: ARTICLE_ACTS, kinds: ["articles"], fields: ["text"], isInTurn: true } as const;
+
+test.each([
+  { scope: EVERYTHING, what: "no change is lost but to a later one", expectKept: expectNoLoss },
+  { scope: ARTICLE_TEXTS, what: "no text of an article but to one who has read it", expectKept: expectTexts },
+])(
+  "two computers and the service agree in the end, and $what",
+  async ({ scope, expectKept }) => {
+    for (const method of ["log", "warn", "error"] as const) {
+      vi.spyOn(console, method).mockImplementation(() => {});
     }
-  });
-  // Servers and clocks are real, so a shorter schedule need not fail the same way.
-  await fc.assert(agreement, { numRuns: SCHEDULES, endOnFailure: true });
-}, 3_600_000);
+    vi.useFakeTimers({ toFake: ["Date"], shouldAdvanceTime: true, advanceTimeDelta: 1 });
+    onTestFinished(() => void vi.useRealTimers());
+    const service = await startTrustedService();
+    const connect = () => connectClient({ origin: service.origin, dataFolder: temporaryFolder() });
+    const clients = [await connect(), await connect()];
+    const agreement = fc.asyncProperty(clockAheadMs, scheduleOf(scope), async (clockAheadMs, steps) => {
+      for (const group of service.groups.values()) fillAnew(group, clockAheadMs);
+      service.log.length = 0;
+      const computers = await Promise.all(clients.map(startComputer));
+      const { changes, links } = await play(steps, computers, { service, ...scope });
+      await expectAgreement(computers, service);
+      for (const group of service.groups.values()) {
+        expectKept(group, changes, { service, steps });
+        expectLinks(group, links, changes);
+      }
+    });
+    // Servers and clocks are real, so a shorter schedule need not fail the same way.
+    await fc.assert(agreement, { numRuns: SCHEDULES, endOnFailure: true });
+  },
+  3_600_000,
+);
 
 /** Lets the users act as planned, and everything that they have started come to its end. */
-async function play(steps: Step[], computers: Computer[], service: Service) {
+async function play(
+  steps: Step[],
+  computers: Computer[],
+  { service, isInTurn }: Pick<Scope, "isInTurn"> & { service: Service },
+) {
   const changes: Change[] = [];
   for (const { short_name: group, ...rest } of service.groups.values()) {
     for (const row of KINDS.flatMap((kind) => serverRows(rest, kind))) {
@@ -154,6 +197,8 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
     const computer = computers[step.user] as Computer;
     await withWindowGroup(computer.group, () => act(step, computer, index));
     await pause(step.waitMs);
+    // A process that ends does so in the middle.
+    if (isInTurn && steps[index + 1]?.act !== "restart") await Promise.all(running);
   }
   await Promise.all(running);
   if (isAway) await service.comeBack();
@@ -162,15 +207,20 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
 
   async function act({ act, kind, field, nth, sends, waitMs }: Step, computer: Computer, index: number) {
     const { group } = computer;
-    const rows = await localRows(computer, kind);
+    const rows = (await localRows(computer, kind)).filter((row) => !isDraft(row));
     const row = rows[nth];
     const text = `${field} ${index}.`;
 
-    async function noteChange(id: number, name: string, values: Partial<Record<Field, string | null>>) {
+    async function noteChange(
+      id: number,
+      name: string,
+      values: Partial<Record<Field, string | null>>,
+      seen: string | null = null,
+    ) {
       const at = (await computer[kind].getById(id))?.updated_at ?? "";
       for (const changed of FIELDS) {
         const value = values[changed];
-        if (value !== undefined) changes.push({ by: computer, group, name, field: changed, value, at });
+        if (value !== undefined) changes.push({ by: computer, group, name, field: changed, value, at, seen });
       }
       if (sends) running.push(computer.syncs[kind].push().catch(() => {}));
     }
@@ -184,17 +234,22 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
     }
 
     /** Answers whether the row is still there. */
-    async function write(value: string) {
+    async function write(value: string, { isBlind = false } = {}) {
       // Of two tags that several people have thought of, one with another heading would be another tag.
       if (!row || (field === "heading" && /^tags \d/.test(row.name)) || (await isMissed())) return false;
+      let seen: string | null = null;
       try {
-        await computer[kind].update(row.id, columnsOf(row.name, { [field]: value }));
+        await computer.databases.get(group)?.withTransactionAsync(async () => {
+          seen = (await computer[kind].getById(row.id))?.description ?? null;
+          await computer[kind].update(row.id, columnsOf(row.name, { [field]: value }));
+          if (isBlind) await computer.syncs[kind].sendAfterList(row.id);
+        });
       } catch (error) {
         if (await computer[kind].getById(row.id)) throw error;
         // Somebody else has deleted it, and now that is known here.
         return false;
       }
-      await noteChange(row.id, row.name, { [field]: value });
+      await noteChange(row.id, row.name, { [field]: value }, seen);
       return true;
     }
 
@@ -225,10 +280,13 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
       async changeInForm() {
         const seen = await computer[kind].getById(row?.id ?? 0);
         await pause(waitMs);
-        await computer.syncs[kind].pull().catch(() => {});
+        const isBlind = await computer.syncs[kind].pull().then(
+          () => false,
+          () => true,
+        );
         const current = await computer[kind].getById(row?.id ?? 0);
         const fields = columnsOf(row?.name ?? "", { [field]: text });
-        if (current && !findUnseen(current, { fields, seen })) await write(text);
+        if (current && !findUnseen(current, { fields, seen })) await write(text, { isBlind });
       },
       /** Its notes tell less. */
       async changeInVersionBefore() {
@@ -254,7 +312,11 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
         computer.group = group === "sales" ? "logistika" : "sales";
       },
       dropAnswer: () =>
-        service.switches.push({ match: sends ? "/api/" : "POST", times: 1, fault: "drop-in-header" }),
+        service.switches.push({
+          match: nth ? "PATCH" : sends ? "/api/" : "POST",
+          times: 1,
+          fault: "drop-in-header",
+        }),
       answerSlowly: () =>
         service.switches.push({ match: "/api/", times: 5, delayMs: Math.min(5 + waitMs, SLOWEST_MS) }),
       endSessions: () => service.groups.get(group)?.sessions.clear(),
@@ -267,6 +329,11 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
       refuse() {
         const method = ["POST", "PATCH", "PUT"][nth];
         service.switches.push({ match: `${method} /g/${group}/api/`, times: 1, status: 422 });
+      },
+      /** The right is given back later. */
+      forbid() {
+        const method = ["POST", "PATCH", ""][nth];
+        service.switches.push({ match: `${method} /g/${group}/api/articles`, times: 2, status: 403 });
       },
       async restart() {
         computer.restart();
@@ -282,12 +349,13 @@ async function play(steps: Step[], computers: Computer[], service: Service) {
         if (!serverGroup || !onServer || !row || (await isMissed())) return;
         const at = timeOfChange(serverGroup);
         const { title, description } = columnsOf(row.name, { [field]: text });
+        const seen = serverRows(serverGroup, kind).find(({ id }) => id === onServer.id)?.[field];
         const names = {
           heading: kind === "tags" ? "name" : "title",
           text: kind === "articles" ? "content" : "description",
         };
         Object.assign(onServer, { [names[field]]: title ?? description, updated_at: at });
-        changes.push({ by: null, group, name: row.name, field, value: text, at });
+        changes.push({ by: null, group, name: row.name, field, value: text, at, seen });
         // As with whatever the user saves next.
         if (sends) running.push(computer.syncs[kind].push().catch(() => {}));
       },
@@ -339,8 +407,8 @@ async function expectAgreement(computers: Computer[], service: Service) {
   }
 }
 
-function expectNoLoss(group: Group, allChanges: Change[], { log }: Service) {
-  const all = KINDS.flatMap((kind) => serverRows(group, kind));
+function expectNoLoss(group: Group, allChanges: Change[], { service: { log } }: Course) {
+  const all = KINDS.flatMap((kind) => serverRows(group, kind)).filter((row) => !isDraft(row));
   const present = new Map(all.map((row) => [row.name, row]));
   expect(all.map(({ name }) => name)).toEqual([...present.keys()]);
   const changes = allChanges.filter((change) => change.group === group.short_name);
@@ -389,6 +457,20 @@ function expectNoTextGone(ofArticle: Change[], log: Service["log"]) {
     expect(isReplaced || sent?.method === "POST" || isRead, `"${last.value}" went with its article`).toBe(
       true,
     );
+  }
+}
+
+/** What somebody has written stands in its article, or in a draft, unless the writer of the next text had read it. */
+function expectTexts(group: Group, allChanges: Change[], { steps }: Course) {
+  // Nobody knows whether a text has arrived of which no answer told.
+  const isCertain = !steps.some(({ act }) => act === "dropAnswer" || act === "restart");
+  const texts = allChanges.filter(({ group: of, field }) => of === group.short_name && field === "text");
+  const onServer = group.articles.map(({ content }) => content);
+  for (const { value } of texts) {
+    if (!value?.startsWith("text ")) continue;
+    const count = onServer.filter((content) => content === value).length;
+    if (!texts.some(({ seen }) => seen === value)) expect(count, `"${value}" is lost`).toBeGreaterThan(0);
+    if (isCertain) expect(count, `"${value}" is there several times`).toBeLessThan(2);
   }
 }
 
@@ -559,4 +641,10 @@ function fillAnew(group: Group, clockAheadMs: number) {
   }
 }
 
-const byName = (a: Row | { name: string }, b: Row | { name: string }) => (a.name < b.name ? -1 : 1);
+const byName = (a: NamedRow, b: NamedRow) => (a.name + a.text + a.id < b.name + b.text + b.id ? -1 : 1);
+
+type NamedRow = Pick<Row, "name" | "text"> & { id: number | null };
+
+/** Several have the name of one article. */
+const isDraft = ({ name, heading }: Pick<Row, "name" | "heading">) =>
+  (heading || name).endsWith("(заменённый текст)");

@@ -64,6 +64,7 @@ const editedArticles = {
 
 const editArticle = rowEditor<ArticleRow, Partial<ArticleFields>>({
   ...editedArticles,
+  sendAfterList: articleSync.sendAfterList,
   changeEvent: "articles-updated",
   notFound: "Статью удалили, пока вы писали. Скопируйте свой текст, чтобы он не пропал.",
 });

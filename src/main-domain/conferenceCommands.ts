@@ -165,6 +165,7 @@ export async function confSave({
 const editConference = rowEditor<ConferenceRow, ConferenceForm>({
   ...conferences,
   refresh: refreshConference,
+  sendAfterList: conferenceSync.sendAfterList,
   changeEvent: "conferences-updated",
   notFound: CONFERENCE_NOT_FOUND,
 });

@@ -20,6 +20,8 @@ type EditedRows<Row, Fields> = {
   update: (id: number, fields: Fields) => Promise<unknown>;
   /** Brings the row as the server has it, and what else tells whether the fields can be changed. */
   refresh: (row: Row, fields?: Fields) => Promise<unknown>;
+  /** For a change that was made without it. */
+  sendAfterList: (id: number) => Promise<void>;
   /** Lets the windows show what has come with it. */
   changeEvent: "articles-updated" | "tags-updated" | "conferences-updated";
   /** Tells the user that there is no such row any more. */
@@ -34,35 +36,49 @@ const SHORT_PATIENCE_MS = 3000;
 /** What is returned changes a row here, unless that would replace what others have written since the user saw it. */
 export function rowEditor<Row extends SyncedRow, Fields extends object>(rows: EditedRows<Row, Fields>) {
   return async (id: number, { fields, seen }: Edit<Fields>): Promise<SavedRow> => {
-    if (seen) await bringNewest(rows, id, fields);
+    const isNewest = !seen || (await bringNewest(rows, id, fields));
     const row = await rows.getById(id);
     const isGone = !row || row.sync_state === "pending_delete";
     const unseen = isGone ? null : findUnseen(row, { fields, seen });
     if (isGone || unseen) emitChatEvent(rows.changeEvent, {});
     if (isGone) throw new Error(rows.notFound);
     if (unseen) return { id, unseen };
-    if (Object.values(fields).some((value) => value !== undefined)) await rows.update(id, fields);
+    if (Object.values(fields).some((value) => value !== undefined)) {
+      await rows.update(id, fields);
+      // The connection may be back a moment later, and would replace what others have written meanwhile.
+      if (!isNewest) await rows.sendAfterList(id);
+    }
     return { id };
   };
 }
 
-/** For a row that somebody wants to see or change, as long as the server doesn't take too long. */
+/**
+ * For a row that somebody wants to see or change, as long as the server doesn't take too long. Answers whether the row is
+ * as it stands there.
+ */
 export async function bringNewest<Row extends SyncedRow, Fields>(
   { getById, refresh }: Pick<EditedRows<Row, Fields>, "getById" | "refresh">,
   id: number,
   fields?: Fields,
 ) {
   const known = await getById(id);
-  if (known?.server_id) await withinPatience(() => refresh(known, fields));
+  return !known?.server_id || (await withinPatience(() => refresh(known, fields)));
 }
 
 async function withinPatience(refresh: () => Promise<unknown>) {
   const patienceMs = isOfflineCooldown() ? SHORT_PATIENCE_MS : PATIENCE_MS;
-  const refreshed = refresh().then(endOfflineCooldown, (error) => {
-    noteOfflineFailure(error);
-    console.warn("[main-domain] edited row not refreshed:", errorMessage(error));
-  });
-  await Promise.race([refreshed, setTimeout(patienceMs)]);
+  const refreshed = refresh().then(
+    () => {
+      endOfflineCooldown();
+      return true;
+    },
+    (error) => {
+      noteOfflineFailure(error);
+      console.warn("[main-domain] edited row not refreshed:", errorMessage(error));
+      return false;
+    },
+  );
+  return Promise.race([refreshed, setTimeout(patienceMs, false)]);
 }
 
 /** What others have written since into fields that are to be replaced; null when there is nothing of the kind. */

@@ -74,6 +74,7 @@ const editTag = rowEditor<TagRow, Partial<TagRow>>({
       name && bringNamesake(name),
     ]),
   update: renameTag,
+  sendAfterList: tagSync.sendAfterList,
   changeEvent: "tags-updated",
   notFound: "Тег не найден",
 });

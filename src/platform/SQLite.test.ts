@@ -46,6 +46,27 @@ test("a failed transaction takes back its own rows and nobody else's", async () 
   expect(await texts()).toEqual(["outside", "next"]);
 });
 
+test("what can't be undone waits until its transaction is kept", async () => {
+  const { db, add } = await openNotes();
+  const told: string[] = [];
+  async function addAndTell(text: string) {
+    await add(text);
+    db.whenKept(() => told.push(text));
+  }
+  await db.withTransactionAsync(async () => {
+    await db.withTransactionAsync(() => addAndTell("first"));
+    expect(told).toEqual([]);
+  });
+  await expect(
+    db.withTransactionAsync(async () => {
+      await addAndTell("second");
+      await addAndTell("first");
+    }),
+  ).rejects.toThrow("UNIQUE");
+  await addAndTell("third");
+  expect(told).toEqual(["first", "third"]);
+});
+
 test("closing ends a transaction that is under way", async () => {
   const { sqlite, db, add } = await openNotes(temporaryFolder());
   const transaction = db.withTransactionAsync(async () => {

@@ -85,7 +85,7 @@ export class SQLite {
 /** Far more than the application has; a text that is put together from data would otherwise fill the memory. */
 const MAX_STATEMENTS = 1000;
 
-type Transaction = { end: Promise<void> };
+type Transaction = { end: Promise<void>; followUps: (() => void)[] };
 
 type Connection = { name: string; engine: DatabaseSync; onClose: () => void };
 
@@ -150,11 +150,12 @@ export class SQLiteDatabase {
       if (this.#transaction) return await task();
       this.#engine.exec("BEGIN TRANSACTION");
       const { promise: end, resolve: finish } = Promise.withResolvers<void>();
-      const transaction = { end };
+      const transaction: Transaction = { end, followUps: [] };
       this.#transaction = transaction;
       try {
         const result = await this.#ownTransaction.run(transaction, task);
         this.#engine.exec("COMMIT");
+        for (const followUp of transaction.followUps) followUp();
         return result;
       } catch (error) {
         this.#rollBack();
@@ -164,6 +165,12 @@ export class SQLiteDatabase {
         finish();
       }
     });
+  }
+
+  /** For what can't be undone: it happens once the own transaction is kept, without one at once. */
+  whenKept(followUp: () => void) {
+    if (this.isInOwnTransaction) this.#transaction?.followUps.push(followUp);
+    else followUp();
   }
 
   /** A transaction that is under way fails and leaves nothing. */

@@ -24,6 +24,7 @@ export function createArticleRepository(openDb: OpenDb) {
     name: "articles",
     rowName: "Article",
     fields: ["title", "description", "status", "access_level"],
+    textField: "description",
     fromServer: ({ title, description, status, access_level }) => ({
       title,
       description: description ?? null,

@@ -61,7 +61,7 @@ test("a change of what a newer list leaves out still waits to be sent", async ()
   const row = await conferences.getById(id);
   if (!row) throw new Error("The conference has gone");
   const listed = { id: 1, uuid: "uuid 1", title: "Итоги", updated_at: "2100-01-01T00:00:00Z" };
-  expect([...(await conferences.getStaying(listed, row)).keys()]).toEqual(["welcome_message"]);
+  expect([...(await conferences.planMerge(listed, row)).staying.keys()]).toEqual(["welcome_message"]);
 });
 
 test("what the server leaves out stays, and null clears all but the choice of the notice", async () => {

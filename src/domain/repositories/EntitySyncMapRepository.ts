@@ -60,9 +60,20 @@ export class EntitySyncMapRepository {
     const db = await this.#openDb();
     await db.runAsync(
       `DELETE FROM entity_sync_map
-       WHERE entity_type = ? AND local_id NOT IN (SELECT id FROM ${TABLES[entityType]})`,
-      [entityType],
+       WHERE entity_type IN (?, ?) AND local_id NOT IN (SELECT id FROM ${TABLES[entityType]})`,
+      [entityType, toldType(entityType)],
     );
+  }
+
+  /** For a new row that can't be sent, and of which the user shall hear once. Answers whether he hasn't yet. */
+  async noteTold(entityType: MappedType, localId: number) {
+    const db = await this.#openDb();
+    const { changes } = await db.runAsync(
+      `INSERT OR IGNORE INTO entity_sync_map (entity_type, local_id, server_id, last_synced_at)
+       VALUES (?, ?, 0, ?)`,
+      [toldType(entityType), localId, new Date().toISOString()],
+    );
+    return changes === 1;
   }
 
   // What is being sent must outlive the process that waits for the answer. It stands under a type of its own. Before
@@ -99,3 +110,5 @@ export class EntitySyncMapRepository {
 }
 
 const sentType = (entityType: MappedType) => `${entityType} sent`;
+
+const toldType = (entityType: MappedType) => `${entityType} told`;

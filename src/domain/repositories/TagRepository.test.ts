@@ -69,7 +69,7 @@ test("the answer to a change tells what became of it, and only what was changed 
   const row = await tags.getById(id);
   if (!sent || !row) throw new Error("The tag has gone");
   const answer = { ...serverTag, name: "Контракты и сметы", updated_at: "2026-03-14T12:01:00Z" };
-  expect([...(await tags.getStaying(answer, row, sent)).keys()]).toEqual(["description"]);
+  expect([...(await tags.planMerge(answer, row, { sent })).staying.keys()]).toEqual(["description"]);
 });
 
 test("a deleted tag that the server never had is gone with its links in both directions", async () => {

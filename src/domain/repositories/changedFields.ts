@@ -5,7 +5,12 @@ import { plainValue } from "../utils/plainValue.ts";
 import type { RowVersion, SyncedRow } from "./syncedRows.ts";
 
 /** A value that the user has replaced, as its mark, and when he did. */
-type Replaced = { mark: string; atMs: number };
+type Replaced = {
+  mark: string;
+  atMs: number;
+  /** A text of others that he hasn't seen, as long as it stands on the server. */
+  unseen?: string;
+};
 
 /** By the names of the fields that were changed here and not sent yet: what was replaced in each, the last at the end. */
 export type Changes = Map<string, Replaced[]>;
@@ -23,36 +28,80 @@ type Note = {
   takenMs?: number;
 };
 
-type Sides = {
+type Dates = {
+  serverMs: number;
+  /** The date of the row to which the server answers. Without it the server only lists its own. */
+  sentMs?: number;
+  /** Whether the server may have had what was written here, before others wrote there. */
+  wasPerhapsThere?: boolean | undefined;
+};
+
+type Sides = Dates & {
   changes: Changes;
   here: object;
   /** A value that is undefined was not told. */
   server: object;
-  serverMs: number;
-  /** The date of the row to which the server answers. Without it the server only lists its own. */
-  sentMs?: number;
+  /** The field of which no text may be lost. */
+  textField?: string | undefined;
+};
+
+export type Merge = {
+  /** The changes that stay when the server's row comes; all its other fields are right. */
+  staying: Changes;
+  /** The texts that somebody has just replaced without having seen them. */
+  lost: string[];
+};
+
+export function mergeChanges({ changes, here, server, textField, ...dates }: Sides): Merge {
+  const [own, theirs] = [new Map(Object.entries(here)), new Map(Object.entries(server))];
+  const merge: Merge = { staying: new Map(), lost: [] };
+  for (const [name, replaced] of changes) {
+    const value = theirs.get(name);
+    const mark = markOf(value);
+    const isThere = (earlier: Replaced) => value === undefined || earlier.mark === mark;
+    const field = { ...dates, mark, isThere, isSame: mark === markOf(own.get(name)) };
+    const isText = name === textField;
+    const staying = whatStays(replaced, { ...field, unseen: isText ? String(value ?? "") : undefined });
+    if (staying) merge.staying.set(name, staying);
+    if (isText) merge.lost = whatIsLost(replaced, { ...field, text: staying ? null : own.get(name) });
+  }
+  return merge;
+}
+
+/** How the server has a field. */
+type Field = Dates & {
+  mark: string;
+  isThere: (value: Replaced) => boolean;
+  /** As it is here. */
+  isSame: boolean;
 };
 
 /**
- * The changes that stay when the server's row comes; all its other fields are right. Of two texts of a field the later one
- * stays, but what the user has replaced is older than what he wrote, whatever the clocks say.
+ * Of two texts of a field the later one stays, but what the user has replaced is older than what he wrote, whatever the
+ * clocks say.
  */
-export function changesThatStay({ changes, here, server, serverMs, sentMs = 0 }: Sides): Changes {
-  const [own, theirs] = [new Map(Object.entries(here)), new Map(Object.entries(server))];
-  const staying: Changes = new Map();
-  for (const [name, all] of changes) {
-    const replaced = all.filter(({ atMs }) => atMs > sentMs);
-    const last = replaced.at(-1);
-    // The answer tells what became of it.
-    if (!last) continue;
-    const mark = markOf(theirs.get(name));
-    const isKnown = theirs.get(name) === undefined || replaced.some((earlier) => earlier.mark === mark);
-    // What was written after the row was sent is later than the answer, too.
-    const isLater = sentMs > 0 || last.atMs > serverMs;
-    if (isKnown) staying.set(name, replaced);
-    else if (isLater && mark !== markOf(own.get(name))) staying.set(name, [...replaced, { ...last, mark }]);
-  }
-  return staying;
+function whatStays(all: Replaced[], field: Field & Pick<Replaced, "unseen">) {
+  const { mark, isThere, isSame, unseen, serverMs, sentMs = 0 } = field;
+  const replaced = all
+    .filter(({ atMs }) => atMs > sentMs)
+    .map((value) => (isThere(value) ? value : { ...value, unseen: undefined }));
+  const last = replaced.at(-1);
+  // The answer tells what became of it.
+  if (!last) return null;
+  if (replaced.some(isThere)) return replaced;
+  // What was written after the row was sent is later than the answer, too.
+  const isLater = sentMs > 0 || last.atMs > serverMs;
+  return isLater && !isSame ? [...replaced, { mark, atMs: last.atMs, unseen }] : null;
+}
+
+/** The text of others that the one from here has replaced, or the `text` from here that doesn't stay. */
+function whatIsLost(all: Replaced[], field: Field & { text: unknown }) {
+  const { isThere, isSame, text, sentMs = 0, wasPerhapsThere } = field;
+  const covered = all.findIndex((value) => value.unseen !== undefined && !isThere(value));
+  // Perhaps the user has gone on since.
+  const hasArrived = isSame || all.some(({ atMs }) => atMs <= sentMs) || all.findLastIndex(isThere) > covered;
+  const lost = [hasArrived || wasPerhapsThere ? all[covered]?.unseen : null, hasArrived ? null : text];
+  return lost.map((value) => String(value ?? "")).filter((value) => value.trim());
 }
 
 /** Remembers what was changed of the rows of one table. It lies beside the ids of the rows, under a type of its own. */

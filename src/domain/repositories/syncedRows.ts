@@ -4,7 +4,7 @@ import type { OpenDb } from "../db/OpenDb.ts";
 import { writeAccepted } from "../db/refusedValues.ts";
 import { updateRow } from "../db/updateRow.ts";
 import { changedAtMs } from "../utils/compareByUpdatedAt.ts";
-import { type Changes, changedFields, changesThatStay } from "./changedFields.ts";
+import { type Changes, changedFields, type Merge, mergeChanges } from "./changedFields.ts";
 
 /** The columns of every table whose rows the server has, too. */
 export type SyncedRow = {
@@ -39,6 +39,8 @@ type Table<FromServer> = {
   rowName: string;
   /** The columns that the user writes. */
   fields: readonly string[];
+  /** The one of which no text may be lost when two have written. */
+  textField?: string;
   /** The server's row as columns. One that is undefined was not told, and keeps its value. */
   fromServer: (serverRow: FromServer) => Columns;
   /** What goes together with a row: other tables, with the column that names it. */
@@ -55,7 +57,7 @@ export type SyncedRows<Row extends SyncedRow, FromServer extends ServerRow> = Re
 /** What the repositories of all mirrored tables can do. Table and column names come from the code, never from data. */
 export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
   openDb: OpenDb,
-  { name: table, rowName, fields, fromServer, dependents }: Table<FromServer>,
+  { name: table, rowName, fields, textField, fromServer, dependents }: Table<FromServer>,
 ) {
   const changed = changedFields(table, fields);
 
@@ -213,21 +215,23 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
       return version.sync_state === "pending_push" ? serverMs <= takenMs : serverMs < takenMs;
     },
 
-    /** What stays as it is here when the server lists a row, or answers to it as it was `sent`. */
-    async getStaying(
+    /** What becomes of the changes here when the server lists a row, or answers to it as it was `sent`. */
+    async planMerge(
       serverRow: FromServer,
       version: RowVersion,
-      sent?: Pick<RowVersion, "updated_at">,
-    ): Promise<Changes> {
+      { sent, wasPerhapsThere }: { sent?: Pick<RowVersion, "updated_at">; wasPerhapsThere?: boolean } = {},
+    ): Promise<Merge> {
       const db = await openDb();
       const { changes } = await changed.get(db, version);
-      if (changes.size === 0) return changes;
-      return changesThatStay({
+      if (changes.size === 0) return { staying: changes, lost: [] };
+      return mergeChanges({
         changes,
         here: (await first<object>(db, version.id)) ?? {},
         server: fromServer(serverRow),
         serverMs: changedAtMs(serverRow),
         sentMs: changedAtMs(sent),
+        wasPerhapsThere,
+        textField,
       });
     },
 

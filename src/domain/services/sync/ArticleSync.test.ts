@@ -1,6 +1,9 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
+import { timeOfChange } from "../../../../testing/service/Group.ts";
 import { linkTags, tagsOf } from "../../../../testing/service/tags.ts";
 import { startSync } from "../../../../testing/startSync.ts";
+
+afterEach(() => void vi.useRealTimers());
 
 /** The sales group with its articles here; the first of them as the server and as this computer have it. */
 async function startPulled() {
@@ -134,3 +137,74 @@ test("a tag at which the server fails keeps no other from its article", async ()
     ).toEqual(names.toSorted());
   }
 });
+
+const HOUR_MS = 60 * 60 * 1000;
+const FORBIDDEN = { status: 403 };
+
+test.each([
+  { days: ["here", "there"], left: "Коллеги", draft: "Мой" },
+  { days: ["there", "here"], left: "Мой", draft: "Коллеги" },
+  { days: ["there", "pull", "here"], left: "Мой", draft: null },
+  { days: ["there", "here"], fault: { fault: "drop-in-header" }, left: "Мой", draft: "Коллеги" },
+  { days: ["there", "here"], fault: { status: 422 }, left: "Мой", draft: "Коллеги" },
+  { days: ["here"], fault: FORBIDDEN, left: "Старый", draft: "Мой" },
+  { days: ["there", "here"], fault: FORBIDDEN, left: "Коллеги", draft: "Мой" },
+  { days: ["here", "there"], fault: FORBIDDEN, left: "Коллеги", draft: "Мой" },
+] as const)(
+  "of the texts of an article that was changed $days, and then met $fault, one is left, and the other becomes a draft",
+  async ({ days, fault, left, draft }) => {
+    const { articles, articleSync, group, service, onServer, here, told } = await startPulled();
+    const write = (content: string) => Object.assign(onServer, { content, updated_at: timeOfChange(group) });
+    write("Старый");
+    await articleSync.pull();
+    const count = group.articles.length;
+    for (const day of days) {
+      vi.setSystemTime(Date.now() + HOUR_MS);
+      if (day === "here") await articles.update(here.id, { description: "Мой" });
+      else if (day === "there") write("Коллеги");
+      else await articleSync.pull();
+    }
+    vi.setSystemTime(Date.now() + HOUR_MS);
+    if (fault) service.switches.push({ match: "PATCH", times: 2, ...fault });
+    for (let round = 0; round < 4; round++) {
+      await articleSync.pull();
+      await articleSync.push({ isListed: true }).catch(() => {});
+    }
+
+    expect(onServer.content).toBe(left);
+    const title = `${here.title} (заменённый текст)`;
+    const drafts = draft ? [{ title, content: draft, status: "draft", access_level: "invitation_only" }] : [];
+    expect(group.articles.slice(count)).toMatchObject(drafts);
+    expect(told).toHaveLength(drafts.length);
+  },
+);
+
+test("nothing is taken back while a gateway refuses the list, too", async () => {
+  const { articles, articleSync, service, onServer, here, told } = await startPulled();
+  await articles.update(here.id, { description: "Мой" });
+  service.switches.push({ match: "/api/articles", status: 403 });
+  await expect(articleSync.push()).rejects.toMatchObject({ status: 403 });
+  expect(await articles.getById(here.id)).toMatchObject({ description: "Мой", sync_state: "pending_push" });
+  service.switches.length = 0;
+  await articleSync.push();
+  expect(onServer.content).toBe("Мой");
+  expect(told).toEqual([]);
+});
+
+test.each([
+  { kind: "articles", left: 0 },
+  { kind: "documents", left: 1 },
+] as const)(
+  "a tag that the user must not give to one of the $kind is there for $left times",
+  async ({ kind, left }) => {
+    const { service, tags, ...sync } = await startPulled();
+    const push = { articles: sync.articleSync, documents: sync.documentSync }[kind];
+    await sync.documentSync.pull();
+    const [row] = await sync[kind].getAll();
+    const [tag] = await tags.getAll();
+    await sync[kind].addTag(row?.id ?? 0, tag?.id ?? 0);
+    service.switches.push({ match: "POST", ...FORBIDDEN });
+    await push.push();
+    expect(await sync[kind].getTags(row?.id ?? 0)).toHaveLength(left);
+  },
+);

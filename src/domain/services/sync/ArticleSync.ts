@@ -1,4 +1,5 @@
-import type { ArticleRepository } from "../../repositories/ArticleRepository.ts";
+import type { ArticleRepository, ArticleRow } from "../../repositories/ArticleRepository.ts";
+import { cutName } from "../../utils/cutName.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { entitySync, type SyncNeeds } from "./entitySync.ts";
 
@@ -18,19 +19,44 @@ export function createArticleSync({ articles, client, ...needs }: Needs) {
     updateOnServer: client.updateArticle,
     createOnServer: client.createArticle,
     keepText,
+    keepLost,
     tagLinks: { links: articles, addTags: client.addArticleTags, removeTag: client.removeArticleTag },
   });
 
-  /** As a new draft, which only its writer sees: others may have had their reasons. */
-  async function keepText(id: number) {
+  async function keepText(id: number, { isGone }: { isGone: boolean }) {
     const article = await articles.getById(id);
-    if (!article || !(await articles.getChanges(article)).description) return;
-    const { title, description } = article;
-    const draft = await articles.create({ title, description, access_level: "invitation_only" });
-    for (const tag of await articles.getTags(id)) await articles.addTag(draft.id, tag.id);
-    needs.tellUser?.({
-      title: `Статью «${title}» удалили`,
-      message: "Ваш новый текст стал черновиком, доступ — по приглашению.",
+    const text = article && (await articles.getChanges(article)).description;
+    if (!text) return false;
+    const { title } = article;
+    await addDraft(article, { title: isGone ? title : replacedTitle(title), description: text });
+    if (isGone) {
+      await needs.tellUser({
+        title: `Статью «${title}» удалили`,
+        message: "Ваш новый текст стал черновиком, доступ — по приглашению.",
+      });
+    }
+    return true;
+  }
+
+  async function keepLost(id: number, texts: string[]) {
+    const article = await articles.getById(id);
+    if (!article) return;
+    const title = replacedTitle(article.title);
+    for (const description of texts) await addDraft(article, { title, description });
+    await needs.tellUser({
+      title: `Статью «${article.title}» изменили двое`,
+      message: "Остался более поздний текст, другой — в вашем черновике.",
     });
   }
+
+  /** Only its writer sees it: others may have had their reasons. */
+  async function addDraft({ id }: ArticleRow, fields: Pick<ArticleRow, "title" | "description">) {
+    const draft = await articles.create({ ...fields, access_level: "invitation_only" });
+    for (const tag of await articles.getTags(id)) await articles.addTag(draft.id, tag.id);
+    // He hears of it in any case, also while it waits.
+    await needs.syncMap.noteTold("article", draft.id);
+  }
 }
+
+/** Beside the article, which goes on under its own. */
+const replacedTitle = (title: string) => `${cutName(title)} (заменённый текст)`;

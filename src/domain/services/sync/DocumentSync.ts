@@ -25,6 +25,7 @@ export function createDocumentSync({ documents, tagSync, docTombstones, client, 
     deleteOnServer: client.deleteDocument,
     updateOnServer: client.updateDocument,
     takeServerFields: documents.updateServerControlledFields,
+    keepsForbidden: true,
     tombstones: {
       remember: ({ server_id, uuid }) => docTombstones.rememberDocTombstone({ serverId: server_id, uuid }),
       has: ({ id, uuid }) => docTombstones.isDocTombstoned({ serverId: id, uuid }),

@@ -6,6 +6,7 @@ import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import type { SavrionCredentials } from "../groups/SavrionCredentials.ts";
 import { currentWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { PushOptions } from "./groupRuns.ts";
+import type { Rejection } from "./logRun.ts";
 
 export type SyncCycleResult =
   | { skipped: "busy" | "no-credentials" }
@@ -13,7 +14,10 @@ export type SyncCycleResult =
   | { ok: true; ran: string[]; error: string | null; isLost?: true }
   | { ok: false; error: string };
 
-type EntitySync = { pull: () => Promise<unknown>; push: (options: PushOptions) => Promise<unknown> };
+type EntitySync = {
+  pull: () => Promise<unknown>;
+  push: (options: PushOptions) => Promise<{ pushed: number; rejected?: Rejection[] }>;
+};
 
 type Needs = {
   tagSync: EntitySync;
@@ -112,21 +116,26 @@ export class SyncEngine {
     const { tagSync, otherSyncs } = this.#needs;
     const ran: string[] = [];
     const failures: string[] = [];
+    const refusals: string[] = [];
     let isLost = true;
 
     // The others send the server's ids of their tags.
     const tagFailure = await failureOf(async () => {
       await tagSync.pull();
-      await tagSync.push({ isListed: true });
+      await send("tags", tagSync, { isListed: true });
     });
     if (tagFailure) takeNote("Tag sync", "tags", tagFailure);
     else ran.push("tags");
 
-    const runs = Object.entries(otherSyncs).map(async ([name, { pull, push }]) => {
-      const pullFailure = await failureOf(pull);
+    const runs = Object.entries(otherSyncs).map(async ([name, sync]) => {
+      const pullFailure = await failureOf(sync.pull);
       if (pullFailure?.error instanceof AuthError) return { name, pullFailure, pushFailure: null };
       // At once: until the longest of the lists is here, others may have changed what this one has told.
-      return { name, pullFailure, pushFailure: await failureOf(() => push({ isListed: !pullFailure })) };
+      return {
+        name,
+        pullFailure,
+        pushFailure: await failureOf(() => send(name, sync, { isListed: !pullFailure })),
+      };
     });
     for (const { name, pullFailure, pushFailure } of await Promise.all(runs)) {
       if (pullFailure) takeNote(`${name} sync pull`, name, pullFailure);
@@ -134,7 +143,13 @@ export class SyncEngine {
       if (pushFailure) takeNote(`${name} sync push`, `${name}-push`, pushFailure);
     }
     // A request can also time out because it takes long.
-    return { ran, failures, isLost: isLost && ran.length === 0 };
+    return { ran, failures: [...failures, ...refusals], isLost: isLost && ran.length === 0 };
+
+    async function send(name: string, { push }: EntitySync, options: PushOptions) {
+      const { rejected = [] } = await push(options);
+      const reasons = new Set(rejected.map(({ reason }) => reason));
+      for (const reason of reasons) refusals.push(`${name}-push: ${reason}`);
+    }
 
     function takeNote(run: string, area: string, { error }: Failure) {
       console.warn(`[SyncEngine] ${run} failed:`, errorMessage(error));

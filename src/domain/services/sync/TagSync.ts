@@ -39,7 +39,7 @@ export function createTagSync({ tags, client, ...needs }: Needs) {
     } catch (error) {
       if (changes.name === undefined || !isDuplicate(error)) throw error;
       const tag = await client.updateTag(serverId, { description });
-      needs.tellUser?.({
+      await needs.tellUser({
         title: `Тег «${name}» уже есть`,
         message: `Поэтому тег «${tag.name}» не переименован.`,
       });

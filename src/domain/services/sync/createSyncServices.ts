@@ -15,11 +15,11 @@ import { createConferenceSync } from "./ConferenceSync.ts";
 import { createDialogSync } from "./DialogSync.ts";
 import { DocTombstones } from "./DocTombstones.ts";
 import { createDocumentSync } from "./DocumentSync.ts";
-import type { SyncNeeds } from "./entitySync.ts";
+import type { News } from "./entitySync.ts";
 import type { Transaction } from "./pullList.ts";
 import { createTagSync } from "./TagSync.ts";
 
-type Needs = Pick<SyncNeeds, "tellUser"> & { openDb: OpenDb; client: SavrionClient };
+type Needs = { openDb: OpenDb; client: SavrionClient; tellUser?: (news: News) => void };
 
 /** The mirrors of what the groups' servers have, and what keeps them in step. */
 export function createSyncServices({ openDb, client, tellUser }: Needs) {
@@ -28,7 +28,15 @@ export function createSyncServices({ openDb, client, tellUser }: Needs) {
   const inheritedLinks = new InheritedLinks(openDb, syncLog);
   const tags = createTagRepository(openDb);
   const transaction: Transaction = async (task) => (await openDb()).withTransactionAsync(task);
-  const core = { syncLog, syncMap, inheritedLinks, transaction, tellUser };
+  const core = {
+    syncLog,
+    syncMap,
+    inheritedLinks,
+    transaction,
+    async tellUser(news: News) {
+      (await openDb()).whenKept(() => tellUser?.(news));
+    },
+  };
   const tagSync = createTagSync({ ...core, tags, client });
 
   const articles = createArticleRepository(openDb);

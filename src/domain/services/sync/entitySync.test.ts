@@ -338,3 +338,33 @@ test.each([
     expect(await titles()).toEqual({ here: left, onServer: left });
   },
 );
+
+const WRITES = ["POST", "PATCH", "PUT", "DELETE"];
+
+test.each(["tags", "articles", "conferences"] as const)(
+  "of %s whatever the user has no right to is taken back, what is new waits for the right, and he hears of each once",
+  async (kind) => {
+    const { service, told, pull, push, change, remove, titles, ...sync } = await startPulled(kind);
+    const [old, all] = [await titles(), ["Акт", "Отчёт", "План", "Смета"]];
+    for (const match of WRITES) service.switches.push({ match, status: 403 });
+    await change("Смета", "Смета моя");
+    await remove("План");
+    await sync[kind].create({ title: "Акт", name: "Акт" });
+    const message = "Не хватает прав — попросите их у администратора группы.";
+    const news = [
+      { title: "Изменения не приняты: «План», «Смета моя»", message },
+      { title: "Пока не отправлено: «Акт»", message },
+    ];
+    for (let round = 0; round < 2; round++) {
+      await pull();
+      await push({ isListed: true });
+      expect(await titles()).toEqual({ here: all, onServer: old.onServer });
+      expect(told).toEqual(news);
+    }
+
+    service.switches.length = 0;
+    await push({ isListed: true });
+    expect(await titles()).toEqual({ here: all, onServer: all });
+    expect(told).toEqual(news);
+  },
+);

@@ -20,9 +20,11 @@ export type SyncNeeds = {
   syncMap: EntitySyncMapRepository;
   inheritedLinks: InheritedLinks;
   transaction: Transaction;
-  /** For what became of his work while he was away from it. */
-  tellUser?: (news: { title: string; message: string }) => void;
+  /** For what became of his work while he was away from it. Within a transaction he hears of it when that is kept. */
+  tellUser: (news: News) => Promise<void>;
 };
+
+export type News = { title: string; message: string };
 
 /** One kind of row, and how the server takes it. */
 export type SyncedEntity<Row extends SyncedRow, FromServer extends ServerRow> = {
@@ -38,8 +40,15 @@ export type SyncedEntity<Row extends SyncedRow, FromServer extends ServerRow> = 
   updateOnServer: (serverId: number, changes: Partial<Row>, row: Row) => Promise<FromServer>;
   /** Answers the server's row. Without it, rows that the server doesn't know are left alone. */
   createOnServer?: (row: Row) => Promise<FromServer>;
-  /** For a row with unsent changes that is gone from the server, before it goes from here. */
-  keepText?: (id: number) => Promise<void>;
+  /**
+   * For a row whose unsent changes go from here, since it is gone from the server, or they are forbidden. Answers whether
+   * there was a text to keep.
+   */
+  keepText?: (id: number, why: { isGone: boolean }) => Promise<boolean>;
+  /** For the texts of a row that somebody has replaced without having seen them. */
+  keepLost?: (id: number, texts: string[]) => Promise<void>;
+  /** Whether a change that the user has no right to stays here, and is sent again. */
+  keepsForbidden?: boolean;
   /** For a row that was changed later here: takes what the server alone decides. */
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
   /** The rows that were just deleted on the server from here: a list that was asked for before still has them. */
@@ -53,11 +62,11 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
   entity: SyncedEntity<Row, FromServer>,
 ) {
   const { syncLog, syncMap, inheritedLinks, transaction } = needs;
-  const { type, logName, rows, getPage, takeServerFields, tombstones } = entity;
-  const { storeListed, storeAnswer } = storeServerRows({ type, syncMap, rows, takeServerFields, tombstones });
+  const { type, logName, rows, getPage } = entity;
+  const { storeListed, storeAnswer } = storeServerRows({ ...entity, syncMap });
   const refusals = createRefusals();
 
-  return { ...groupRuns({ pull, push }), applyServerRow };
+  return { ...groupRuns({ pull, push }), applyServerRow, sendAfterList };
 
   /** Takes a row that the server has answered elsewhere as a pull takes it. Answers its local id, null without one. */
   async function applyServerRow(serverRow: FromServer) {
@@ -65,6 +74,15 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
       await storeListed(serverRow);
       return (await rows.findVersion(serverRow))?.id ?? null;
     });
+  }
+
+  /** For a row that was changed while nobody could tell how it stands on the server. */
+  async function sendAfterList(id: number) {
+    const row = await rows.getById(id);
+    const isUnanswered = (await syncMap.getUnanswered(type)).some((sent) => sent.id === id);
+    // Like one that was sent without an answer, but it can't have arrived.
+    if (row?.server_id && !isUnanswered)
+      await syncMap.noteSent(type, { ...row, server_id: row.server_id, digest: "" });
   }
 
   async function pull() {
@@ -91,7 +109,7 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
   async function renewDigests() {
     for (const sent of await syncMap.getUnanswered(type)) {
       const row = await rows.getById(sent.id);
-      if (row?.updated_at !== sent.updated_at) continue;
+      if (!sent.digest || row?.updated_at !== sent.updated_at) continue;
       await syncMap.noteSent(type, { ...sent, digest: contentDigest(type, row) });
     }
   }

@@ -3,8 +3,10 @@ import { errorMessage } from "../../utils/errorMessage.ts";
 import { isRefusal, ServerError } from "../../utils/serviceErrors.ts";
 import { contentDigest } from "./contentDigest.ts";
 import type { SyncedEntity, SyncNeeds } from "./entitySync.ts";
+import { forbiddenWork } from "./forbiddenWork.ts";
+import { isForbidden } from "./isForbidden.ts";
 import { isGone } from "./isGone.ts";
-import { logRun, type Rejection, reportRejections } from "./logRun.ts";
+import { logRun, type Rejection, type RunReport, reportRejections } from "./logRun.ts";
 import { pushTagLinks } from "./pushTagLinks.ts";
 import type { Refusals } from "./refusals.ts";
 import type { SentRow } from "./storeServerRows.ts";
@@ -22,17 +24,25 @@ type Tools<FromServer> = {
  * doesn't hold up the others; any other failure ends the push, and the rest waits for the next.
  */
 export async function pushRows<Row extends SyncedRow, FromServer extends ServerRow>(
-  { syncLog, syncMap, transaction }: SyncNeeds,
+  needs: SyncNeeds,
   entity: SyncedEntity<Row, FromServer>,
   { storeAnswer, refusals, leftOut }: Tools<FromServer>,
 ) {
+  const { syncLog, syncMap, transaction } = needs;
   const { type, logName, rows } = entity;
   const rejections = new Map<number, Rejection>();
   const counts = { deleted: 0, updated: 0, created: 0 };
+  const forbidden = forbiddenWork(needs, type);
   let hasRestored = false;
   let hasRemoved = false;
 
-  return logRun(syncLog, { entity: type, direction: "push", logName }, async (report) => {
+  try {
+    return await logRun(syncLog, { entity: type, direction: "push", logName }, push);
+  } finally {
+    await forbidden.tell();
+  }
+
+  async function push(report: RunReport) {
     await pushDeletes();
     await pushUpdates();
     await pushCreates();
@@ -48,7 +58,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
       `[${logName}] push: del=${counts.deleted} upd=${counts.updated} new=${counts.created} rej=${rejected.length}`,
     );
     return { pushed: report.count, rejected, hasRestored };
-  });
+  }
 
   async function pushDeletes() {
     for (const row of await rows.getPendingDelete()) {
@@ -84,11 +94,11 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
       } catch (error) {
         if (await isGone(error, entity.getPage)) {
           await transaction(async () => {
-            await entity.keepText?.(row.id);
+            await entity.keepText?.(row.id, { isGone: true });
             await remove(row.id);
           });
-        } else {
-          await refuse(row, error);
+        } else if (await refuse(row, error)) {
+          await takeBack(row.id);
         }
         if (mayHaveStored(error)) continue;
       }
@@ -134,18 +144,40 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
     hasRemoved = true;
   }
 
-  async function refuse(row: Row, error: unknown) {
-    await reject(row.id, error);
-    refusals.add(row);
+  /** The next pull brings the row as it stands on the server. */
+  async function takeBack(id: number) {
+    await transaction(async () => {
+      // Deleted meanwhile, it is about to be refused once more.
+      if ((await rows.getById(id))?.sync_state !== "pending_push") return;
+      if (await entity.keepText?.(id, { isGone: false })) forbidden.addDraft();
+      await rows.restore(id);
+      hasRestored = true;
+    });
   }
 
-  /** Takes note of what concerns this row alone, and throws any other failure. */
+  /** As `reject`. */
+  async function refuse(row: Row, error: unknown) {
+    const isTakenBack = await reject(row.id, error);
+    refusals.add(row);
+    return isTakenBack;
+  }
+
+  /**
+   * Takes note of what concerns this row alone, and throws any other failure. Answers whether the change has to be taken
+   * back, because the user has no right to it.
+   */
   async function reject(id: number, error: unknown) {
     await throwIfGeneral(error, entity.getPage);
+    const isTakenBack = !entity.keepsForbidden && (await isForbidden(error, entity.getPage));
     const reason = errorMessage(error);
     const row = await rows.getById(id);
-    if (row) rejections.set(id, { name: entity.nameOf(row), reason });
+    if (row) {
+      const name = entity.nameOf(row);
+      rejections.set(id, { name, reason });
+      if (isTakenBack) await forbidden.add(row, name);
+    }
     console.warn(`[${logName}] refused:`, reason);
+    return isTakenBack;
   }
 }
 

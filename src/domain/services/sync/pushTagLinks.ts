@@ -16,8 +16,11 @@ type Needs = {
   type: MappedType;
   syncMap: EntitySyncMapRepository;
   calls: TagLinkCalls;
-  /** Takes note of what concerns this row alone, and throws any other failure. */
-  reject: (ownerId: number, error: unknown) => Promise<void>;
+  /**
+   * Takes note of what concerns this row alone, and throws any other failure. Answers whether the change has to be taken
+   * back.
+   */
+  reject: (ownerId: number, error: unknown) => Promise<boolean>;
 };
 
 type KnownLink = { link: TagLink; tagServerId: number };
@@ -53,7 +56,9 @@ export async function pushTagLinks({ type, syncMap, calls, reject }: Needs) {
         return;
       }
       if (!isAlreadyLinked(error)) {
-        for (const { link } of known) await reject(link.ownerId, error);
+        for (const { link } of known) {
+          if (await reject(link.ownerId, error)) await links.hardDeleteTagPair(link);
+        }
         return;
       }
     }

@@ -1,4 +1,4 @@
-import type { Changes } from "../../repositories/changedFields.ts";
+import type { Merge } from "../../repositories/changedFields.ts";
 import type { EntitySyncMapRepository, MappedType } from "../../repositories/EntitySyncMapRepository.ts";
 import type { RowVersion, ServerRow, SyncedRow, SyncedRows } from "../../repositories/syncedRows.ts";
 import { contentDigest } from "./contentDigest.ts";
@@ -18,10 +18,12 @@ type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
     | "removeOthers"
     | "markAnswered"
     | "isOutdated"
-    | "getStaying"
+    | "planMerge"
     | "softDelete"
   >;
   takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
+  /** For the texts of a row that somebody has replaced without having seen them. */
+  keepLost?: (id: number, texts: string[]) => Promise<void>;
   tombstones?: { has: (serverRow: FromServer) => boolean };
 };
 
@@ -29,7 +31,7 @@ type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
 export function storeServerRows<Row extends SyncedRow, FromServer extends ServerRow>(
   needs: Needs<Row, FromServer>,
 ) {
-  const { type, syncMap, rows, takeServerFields, tombstones } = needs;
+  const { type, syncMap, rows, takeServerFields, keepLost, tombstones } = needs;
 
   /** For a row that the server lists: of each field the later text stays. Null for one that was deleted meanwhile. */
   async function storeListed(serverRow: FromServer): Promise<Outcome | null> {
@@ -47,14 +49,15 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
       await takeServerFields?.(version.id, serverRow);
       return "skipped";
     }
-    const unanswered = version.sync_state === "pending_delete" ? await syncMap.getUnanswered(type) : [];
+    const unanswered = version.sync_state === "synced" ? [] : await syncMap.getUnanswered(type);
     const sent = unanswered.find(({ id }) => id === version.id);
-    if (sent && sent.digest === contentDigest(type, serverRow)) {
+    if (version.sync_state === "pending_delete" && sent?.digest === contentDigest(type, serverRow)) {
       // The server dates what came from here by its own clock, which doesn't make it newer than the deletion.
       await storeAnswer(sent, serverRow);
       return "updated";
     }
-    await store(serverRow, await rows.getStaying(serverRow, version));
+    const wasPerhapsThere = Boolean(sent?.digest);
+    await store(serverRow, await rows.planMerge(serverRow, version, { wasPerhapsThere }));
     return "updated";
   }
 
@@ -73,16 +76,17 @@ export function storeServerRows<Row extends SyncedRow, FromServer extends Server
       // By now its id can be that of another row.
       await storeListed(serverRow);
     } else {
-      const staying = await rows.getStaying(serverRow, row, sent);
+      const merge = await rows.planMerge(serverRow, row, { sent });
       await rows.markAnswered(row.id, serverRow);
-      if (row.sync_state === "pending_push") await store(serverRow, staying);
+      if (row.sync_state === "pending_push") await store(serverRow, merge);
       else await syncMap.setMapping(type, row.id, serverRow.id, serverRow.uuid);
     }
   }
 
-  async function store(serverRow: FromServer, staying?: Changes) {
-    const id = await rows.upsertFromServer(serverRow, staying);
+  async function store(serverRow: FromServer, merge?: Merge) {
+    const id = await rows.upsertFromServer(serverRow, merge?.staying);
     await syncMap.setMapping(type, id, serverRow.id, serverRow.uuid);
+    if (merge?.lost.length) await keepLost?.(id, merge.lost);
     return id;
   }
 
