@@ -787,6 +787,18 @@ test.each([
     isOffered: false,
   },
   {
+    what: "were forgotten while a backup waited for its turn",
+    async end({ groupManager, backups, backupsCreate }: Domain) {
+      const { promise: turn, resolve: pass } = Promise.withResolvers<void>();
+      const before = backups.duringRestore(() => turn);
+      const backup = backupsCreate();
+      for (const group of ["abc", "xyz"]) await groupManager.removeConnection(group);
+      pass();
+      await Promise.all([before, backup]);
+    },
+    isOffered: false,
+  },
+  {
     what: "have vanished",
     async end({ databases, groupCredentials }: Domain) {
       await groupCredentials.clear();

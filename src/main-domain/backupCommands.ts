@@ -36,10 +36,13 @@ export async function backupsList() {
 }
 
 export async function backupsCreate() {
+  const hadGroups = await groupManager.hasActive();
   const backup = await backups.createBackup();
   await backups.purgeOldExcept(backup.uri).catch((error) => {
     console.warn("[backups] purge failed (non-fatal):", errorMessage(error));
   });
+  // Whoever has forgotten the last group meanwhile would be offered its sign-in at the next start.
+  if (hadGroups && !(await groupManager.hasActive())) return backup;
   const now = Date.now();
   await preferences.save({
     lastBackupAt: now,
