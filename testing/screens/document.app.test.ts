@@ -66,6 +66,8 @@ test("a new title leaves what a colleague has written meanwhile, and waits for t
   running.service.switches.push({ match: "PATCH", times: 1, fault: "drop-in-header" });
   await button("Сохранить").click();
   await page.getByText("Не удалось сохранить: нет связи с сервером").waitFor();
+  // After a key it is no second half of a double click.
+  await page.keyboard.press("Shift");
   await button("Сохранить").click();
   await page.getByText("Цены на 2027 год.txt").waitFor();
   expect(document).toMatchObject({ title: "Цены на 2027 год", content: "Цены коллеги" });

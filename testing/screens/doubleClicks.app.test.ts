@@ -87,6 +87,28 @@ test("a double click opens what one click would, and takes away one of several t
   await expect.poll(press, { interval: 100 }).toBe(0);
 });
 
+test("a form takes one press of a double click, so that its warning can be read before the next", async () => {
+  await title("Ваши группы").waitFor();
+  await page.evaluate(() => {
+    const form = document.createElement("form");
+    form.append(
+      Object.assign(document.createElement("button"), { type: "submit", textContent: "Сохранить" }),
+    );
+    form.onsubmit = (event) => {
+      event.preventDefault();
+      form.append(" Пока вы писали, текст изменили.");
+    };
+    document.querySelector(".pane > *")?.prepend(form);
+  });
+  const warnings = () => page.getByText("текст изменили").allTextContents();
+  await clickUnsteadily(button("Сохранить"));
+  expect(await warnings()).toEqual(["Сохранить Пока вы писали, текст изменили."]);
+  // After a key it is a press of its own.
+  await page.keyboard.press("Shift");
+  await button("Сохранить").click();
+  expect(await warnings()).toEqual([`Сохранить${" Пока вы писали, текст изменили.".repeat(2)}`]);
+});
+
 test("quick clicks that are meant one by one all count", async () => {
   // Two steps back.
   await button("Документы").click();

@@ -172,6 +172,8 @@ test("an article opens with its newest text; whoever writes over a newer one is 
   write("Вторая правка");
   await button("Сохранить").click();
   await page.getByText("Пока вы писали, текст изменили.").waitFor();
+  // After a key it is no second half of a double click.
+  await page.keyboard.press("Shift");
   await button("Сохранить").click();
   await row("Моя правка").waitFor();
   await expect.poll(() => article.content).toBe("Моя правка");

@@ -7,8 +7,8 @@ const CONTROLS = "button, a, select, label:has(input)";
 /** Tabs are closed in a row, and the ways back are taken several steps at a time. */
 const MEANT_IN_A_ROW = ".tab-close, [data-leads-back]";
 
-/** What these open or switch on would be closed or off again. */
-const MEANT_ONCE = "select, [aria-expanded], [aria-pressed]";
+/** What these open or switch on would be closed or off again, and the warning of a form answered before it is read. */
+const MEANT_ONCE = "select, [aria-expanded], [aria-pressed], [type=submit]";
 
 type Taker = { dialog: Element | null; control: Element | null };
 
@@ -29,14 +29,12 @@ export function keepDoubleClicks() {
     },
     { capture: true },
   );
-  addEventListener(
-    "keydown",
-    ({ repeat }) => {
-      // One that is held, as Ctrl for a selection, belongs to both halves.
-      if (!repeat) last = null;
-    },
-    { capture: true },
-  );
+  const forget = (event: Event) => {
+    // A key that is held, as Ctrl for a selection, belongs to both halves.
+    if (!(event instanceof KeyboardEvent && event.repeat)) last = null;
+  };
+  // A text can also be pasted or dictated.
+  for (const name of ["keydown", "beforeinput"]) addEventListener(name, forget, { capture: true });
 
   const keep = (event: MouseEvent) => {
     // By a key, or by a program that clicks for people.
