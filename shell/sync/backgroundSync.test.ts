@@ -92,9 +92,13 @@ test("coming back to a window syncs, also after the clock was set back, and tell
   const { windows, window, synced, log } = start({ intervalSec: 0 });
   const comeBack = async () => {
     window.focus();
+    await vi.advanceTimersByTimeAsync(399);
+    const before = synced.length;
     await vi.advanceTimersByTimeAsync(1);
+    return before;
   };
-  await comeBack();
+  // The press that leads there hits first what stands there.
+  expect(await comeBack()).toBe(0);
   await comeBack();
   expect(synced).toHaveLength(2);
   vi.setSystemTime(Date.now() - 60 * MINUTE_MS);
@@ -131,7 +135,7 @@ test("a group is looked for and its server asked each minute until both are ther
 test("a group whose server is away is synced once that answers, though the others do and no window shows it", async () => {
   const { shell, window, synced, asked, away } = start({ intervalSec: 0 });
   window.focus();
-  await vi.advanceTimersByTimeAsync(1);
+  await vi.advanceTimersByTimeAsync(400);
   away.set("archive", 0).set("logistika", 10);
   // Something was written in both and could not be sent.
   for (const group of away.keys()) withWindowGroup(group, syncSoon);

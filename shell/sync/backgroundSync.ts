@@ -9,6 +9,8 @@ import type { WindowRegistry } from "../windows/WindowRegistry.ts";
 
 /** Counted from the start of one run to that of the next. */
 const RUN_PAUSE_MS = 5 * 60_000;
+/** The press that leads back to a window is meant for the row that stands there now, and short lists are here at once. */
+const PRESS_MS = 400;
 /** After a try that has reached no server, or found no group. */
 const REPEAT_PAUSE_MS = 60_000;
 /** A server that hangs is left alone for this many times as long. */
@@ -40,7 +42,7 @@ export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry
     waitForTurn(group);
     repeatSoon();
   });
-  shell.on("window-focused", () => void backgroundGroupsSync());
+  shell.on("window-focused", () => void setTimeout(backgroundGroupsSync, PRESS_MS).unref());
   shell.on("woken", syncNow);
   void bgSyncTimer();
   setTimeout(syncUnsent, REPEAT_PAUSE_MS).unref();
