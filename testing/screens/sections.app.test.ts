@@ -177,6 +177,17 @@ test("an article opens with its newest text; whoever writes over a newer one is 
   await button("Сохранить").click();
   await row("Моя правка").waitFor();
   await expect.poll(() => article.content).toBe("Моя правка");
+
+  // Whoever has begun a new line before the newest text is here goes on in it.
+  write("Третья правка");
+  running.service.switches.push({ match: "/api/articles?page=1&limit=50", times: 1, delayMs: 1000 });
+  await row("Моя правка").click();
+  await text.press("Control+End");
+  await text.press("Enter");
+  const written = await text.inputValue();
+  expect(written).toMatch(/правка\n$/);
+  await page.locator(".row-main", { hasText: "Третья правка" }).waitFor();
+  expect(await text.inputValue()).toBe(written);
 });
 
 test("the feed opens with what it showed last, and shows the filter that was chosen last", async () => {

@@ -49,8 +49,9 @@ export function ArticleEditModal({ article: listed, onClose, onSaved }: Props) {
   const fields = fieldsOf({ ...values, ...choices });
 
   const showNewest = useEffectEvent((newest: ArticleRow) => {
-    // What was changed by now is compared when it is saved.
-    if (Object.keys(changedFields(fields, fieldsOf(shown))).length > 0) return;
+    // What was changed by now is compared when it is saved. A new line at the end is the beginning of more.
+    const changed = changedFields({ ...fields, ...values }, { ...fieldsOf(shown), ...textsOf(shown) });
+    if (Object.keys(changed).length > 0) return;
     setArticle(newest);
     renew(textsOf(newest));
     choose({ ...choicesOf(newest), tagIds: choices.tagIds });
