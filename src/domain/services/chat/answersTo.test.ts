@@ -67,8 +67,34 @@ test.each<Situation>([
     givenUp: { "Склад?": { isInWork: true, read: "По складу" } },
   },
   {
+    what: "nor what is left of the second of two that were stopped",
+    dialog: ["Цена?", "Склад?", "Сто рублей за паллету", "Срок?", STOCK],
+    givenUp: {
+      "Цена?": { isInWork: true, read: "Сто рублей" },
+      "Склад?": { isInWork: true, read: "По складу" },
+    },
+  },
+  {
     what: "beside a stopped one that begins like it",
     dialog: ["Склад?", "Срок?", STOCK, "По складу срока нет."],
+    givenUp: { "Склад?": { isInWork: true, read: "По складу" } },
+    unclear: "По складу срока нет.",
+  },
+  {
+    what: "at once when one word was read of a stopped one, as many answers begin",
+    dialog: ["Склад?", "Срок?", "По договору март."],
+    givenUp: { "Склад?": { isInWork: true, read: "По" } },
+    unclear: "По договору март.",
+  },
+  {
+    what: "at once where answers usually begin like the stopped one",
+    dialog: ["Цена?", "По документам сто.", "Склад?", "Срок?", "По документам март."],
+    givenUp: { "Склад?": { isInWork: true, read: "По документам" } },
+    unclear: "По документам март.",
+  },
+  {
+    what: "at once when another question was answered after the stopped one",
+    dialog: ["Склад?", "Цена?", "Сто", "Срок?", "По складу срока нет."],
     givenUp: { "Склад?": { isInWork: true, read: "По складу" } },
     unclear: "По складу срока нет.",
   },

@@ -16,6 +16,8 @@ type FindGivenUp = (questionId: number) => GivenUp;
 const LATE_MS = 3 * 60_000;
 /** A question from another computer, or from before a restart, holds it up no longer than this. */
 const LATE_ELSEWHERE_MS = 60_000;
+/** By its first word alone nobody can know an answer again: too many begin with the same. */
+const SEVERAL_WORDS = /\p{L}\s+\p{L}/u;
 
 /**
  * Which message of its dialog on the server an answer is that no stream brings to its end. The server may also store
@@ -121,15 +123,19 @@ export function isPartOf(text: string, read: string) {
  */
 function withoutStopped(messages: ServiceMessage[], answer: Read, findGivenUp: FindGivenUp, lateMs: number) {
   const own = answer.text.serverText;
+  const asked = Math.max(placeOf(answer, messages), 0);
   const stopped = messages.flatMap(({ id, role, content }, place) => {
     const isOther = role === "user" && content !== answer.question;
     const read = (isOther && findGivenUp(id)?.text.serverText.trim()) || "";
-    if (!read) return [];
+    if (!SEVERAL_WORDS.test(read)) return [];
+    const isAlike = (message: ServiceMessage) => isAnswer(message) && isPartOf(message.content, read);
+    const isUsual = messages.slice(0, place).some(isAlike);
+    // It hardly comes any more when another has been answered since.
+    const since = messages.slice(place, asked).filter(({ role }) => role === "user");
+    if (isUsual || !since.every((question) => findGivenUp(question.id))) return [];
     // More may have been read of this one, and then that tells.
     const isOwn = (text: string) => own.length > read.length && beginsWith(text, own);
-    const alike = messages
-      .slice(place)
-      .filter((message) => isAnswer(message) && isPartOf(message.content, read) && !isOwn(message.content));
+    const alike = messages.slice(place).filter((message) => isAlike(message) && !isOwn(message.content));
     // It can stand there twice, first as far as it had come. What goes on in other words is another answer.
     return alike.filter(({ content }) => isPartOf(content, alike[0]?.content ?? ""));
   });
