@@ -182,7 +182,9 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
             icon: ACCESS_WORDS[level].icon,
             checked: level === menu.dialog.access_level,
             onSelect: () =>
-              level === "public" ? askToPublish(menu.dialog) : changeAccess(menu.dialog, level),
+              level === "public" && level !== menu.dialog.access_level
+                ? askToPublish(menu.dialog)
+                : changeAccess(menu.dialog, level),
           }))}
           onClose={() => setMenu(null)}
         />
