@@ -61,19 +61,20 @@ test.each([
   { when: "a gateway refuses the list, too", failing: LIST, stays: true },
   { when: "a gateway refuses the profile, too", failing: PROFILE, stays: true },
   { when: "the session had ended", hasEnded: true, stays: true },
-])("a colleague's dialog that is refused stays here: $stays, when $when", async (situation) => {
-  const { isDeleted, failing, hasEnded, stays } = situation;
+  { when: "it is the user's own, and the server has lost it", ownerId: 1, isDeleted: true, stays: true },
+])("a dialog that is refused stays here: $stays, when $when", async (situation) => {
+  const { ownerId = 2, isDeleted, failing, hasEnded, stays } = situation;
   const { dispatch, sales, service, inSales, dialogSync, dialogs, events } = await startPulled();
-  const colleagues = addDialog(sales, { user_id: 2, title: "Оклады" });
-  addMessage(sales, colleagues, { role: "user", content: "Сколько получает Пётр?" });
+  const refused = addDialog(sales, { user_id: ownerId, title: "Оклады" });
+  addMessage(sales, refused, { role: "user", content: "Сколько получает Пётр?" });
   await inSales(dialogSync.pull);
-  const { id: dialogId = 0 } = (await inSales(() => dialogs.getByUuid(colleagues.uuid))) ?? {};
+  const { id: dialogId = 0 } = (await inSales(() => dialogs.getByUuid(refused.uuid))) ?? {};
 
-  if (isDeleted) sales.dialogs.splice(sales.dialogs.indexOf(colleagues), 1);
-  else colleagues.access_level = "invitation_only";
+  if (isDeleted) sales.dialogs.splice(sales.dialogs.indexOf(refused), 1);
+  else refused.access_level = "invitation_only";
   if (failing) service.switches.push({ match: failing, status: 403 });
   if (hasEnded) {
-    service.switches.push({ match: `GET /g/sales/api/v1/dialogs/${colleagues.id}`, status: 403 });
+    service.switches.push({ match: `GET /g/sales/api/v1/dialogs/${refused.id}`, status: 403 });
     sales.sessions.clear();
   }
   events.length = 0;

@@ -173,7 +173,9 @@ test("an ended session, which gets an empty list, deletes nothing and is renewed
 
 test("whoever may read nothing any more loses what he is refused, and not what a server has lost", async () => {
   const { dialogSync, group, here, titlesHere } = await startPulled();
-  for (const dialog of group.dialogs) Object.assign(dialog, { user_id: 2, access_level: "invitation_only" });
+  for (const dialog of group.dialogs) Object.assign(dialog, { user_id: 2, ...NEWER });
+  await dialogSync.pull();
+  for (const dialog of group.dialogs) dialog.access_level = "invitation_only";
   group.dialogs.shift();
   expect(await dialogSync.pull()).toMatchObject({ pulled: 0 });
   expect(await titlesHere()).toEqual([here.title]);

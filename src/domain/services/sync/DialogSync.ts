@@ -32,6 +32,9 @@ type FetchedDialog = ServiceDialog & {
   version: string;
 };
 
+/** How a dialog must be refused to go, and whether a list that can be trusted lacks it as well. */
+type Sign = { statuses?: number[]; isUnlisted?: boolean };
+
 export type DialogSync = ReturnType<typeof createDialogSync>;
 
 const PAGE_SIZE = 100;
@@ -61,7 +64,10 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     const first = await pullOnce();
     const session = first.suspiciousEmpty ? await probeSession() : null;
     // So does whoever may read nothing any more. A server that has lost all dialogs refuses none.
-    if (session === "alive") await removeMissing(await dialogs.findLocallySyncedMissingFromServer([]), [403]);
+    if (session === "alive") {
+      const all = await dialogs.findLocallySyncedMissingFromServer([]);
+      await removeMissing(all, { statuses: [403] });
+    }
     if (session !== "renewed") return first;
     console.log("[DialogSync] пустой мягкий список + дохлая сессия — перелогин, повторяем pull");
     const second = await pullOnce();
@@ -188,22 +194,25 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
   }
 
   /** A dialog can be missing from the list for other reasons than its deletion, so the server is asked for each. */
-  async function removeMissing(missing: { id: number }[], statuses?: number[]) {
+  async function removeMissing(missing: { id: number }[], sign: Sign = { isUnlisted: true }) {
     for (let start = 0; start < missing.length; start += DETAIL_CHUNK) {
       await Promise.all(
-        missing.slice(start, start + DETAIL_CHUNK).map(({ id }) => removeWithdrawn(id, statuses)),
+        missing.slice(start, start + DETAIL_CHUNK).map(({ id }) => removeWithdrawn(id, sign)),
       );
     }
   }
 
   /**
    * Takes a dialog away if the server has it no longer, or no longer for this user: somebody else's is refused then. Tells
-   * whether it did.
+   * whether it did. The user's own goes only with a list that lacks it: nobody else can have withdrawn it, and a server that
+   * was set back to an earlier day may only have lost it.
    */
-  async function removeWithdrawn(id: number, statuses = [403, 404]) {
-    const { server_id: serverId } = (await dialogs.getById(id)) ?? {};
+  async function removeWithdrawn(id: number, { statuses = [403, 404], isUnlisted = false }: Sign = {}) {
+    const { server_id: serverId, user_id: ownerId = null } = (await dialogs.getById(id)) ?? {};
     if (!serverId) return false;
-    const isGoneBy = (error: unknown) => isGone(error, client.getDialogs, statuses);
+    const isOthers = async () => ownerId !== null && ownerId !== (await client.getProfile()).id;
+    const isGoneBy = async (error: unknown) =>
+      (isUnlisted || (await isOthers())) && isGone(error, client.getDialogs, statuses);
     const mustGo = await isWithdrawn(client, () => client.getDialog(serverId), isGoneBy).catch((error) => {
       console.warn(`[DialogSync] missing dialog ${id} stays:`, errorMessage(error));
       return false;
