@@ -137,10 +137,11 @@ test("drawn pages and turned photos are read; anything else is no page", async (
   const head = expect.arrayContaining([expect.stringContaining("ДОГОВОР ПОСТАВКИ")]);
   const title = expect.stringContaining("ДОГОВОР ПОСТАВКИ");
   const answer = await dispatch("docs.ocrPdfPage", drawn);
-  expect(answer).toEqual({ textHead: head, title });
+  expect(answer).toEqual({ textHead: head, title, inGroup: null });
   // Next month the same stands on it.
+  copyFileSync(pdf, drawn.path);
   await dispatch("docs.uploadFiles", { files: [{ path: pdf, title: answer.title }] });
-  expect(await dispatch("docs.ocrPdfPage", drawn)).toEqual({ textHead: head, title: "Поставка в марте" });
+  expect(await dispatch("docs.ocrPdfPage", drawn)).toEqual({ ...answer, inGroup: "title" });
   const wrong = [
     { pageNumber: 0 },
     { path: "" },

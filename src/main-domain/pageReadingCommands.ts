@@ -9,8 +9,8 @@ import { writeOwnFile } from "../domain/services/documents/writeOwnFile.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isDoubtful, suggestTitle } from "../domain/utils/scanTitleHeuristic.ts";
 import { privateTemporaryFolder } from "../platform/privateTemporaryFolder.ts";
-import { freeTitle } from "./freeTitle.ts";
 import { desktopOcr } from "./services.ts";
+import { titleInGroup } from "./titleInGroup.ts";
 
 const MAX_PREVIEW_BYTES = 100 * 1024 ** 2;
 const PNG_DATA_URL = "data:image/png;base64,";
@@ -55,7 +55,8 @@ export async function docsOcrPdfPage({ path, pageNumber, dataUrl }: DrawnPage) {
     docsImportLog(`«${basename(path)}» стр. ${page}: OCR ${outcome}`);
     if (head.length === 0) return { textHead: null };
     if (isDoubtful(lines)) return { textHead: head, isDoubtful: true };
-    return { textHead: head, title: await freeTitle(suggestTitle(head.join("\n")) ?? "", basename(path)) };
+    const { title, inGroup } = await titleInGroup(suggestTitle(head.join("\n")) ?? "", { path });
+    return { textHead: head, title, inGroup };
   } catch (error) {
     docsImportLog(`OCR PDF-страницы (${pageNumber}) НЕ удался — ${errorMessage(error)}`);
     return { textHead: null };

@@ -82,24 +82,31 @@ test("each chosen file is sent or says why not, in its place", async () => {
   expect(await dispatch("docs.uploadFiles", {})).toEqual([]);
 });
 
-test("a file whose proposed title the group has already is called by its name, if that says anything", async () => {
+test("of each chosen file is told whether the group has it, under which title, or another one with its title", async () => {
   const { dispatch, folder, service } = await startUploads();
-  const titleOf = async (name: string) => {
+  const columns = "Материал;Остаток";
+  const suggest = async (name: string) => {
     const path = join(folder, name);
-    writeFileSync(path, "Материал;Остаток\nФанера;36");
-    const [suggested] = await dispatch("docs.suggestNames", { files: [{ path }] });
-    return { path, title: suggested?.title };
+    writeFileSync(path, `${columns}\nФанера;36`);
+    return (await dispatch("docs.suggestNames", { files: [{ path }] }))[0];
   };
-  const first = await titleOf("Остатки 29 декабря.csv");
-  expect(first.title).toBe("Материал;Остаток");
-  // It is taken as soon as it waits to be sent.
+  const first = await suggest("Остатки 29 декабря.csv");
+  expect(first).toMatchObject({ title: columns, inGroup: null });
+  const second = await suggest("Остатки 5 января.csv");
+  const files = [first, { ...second, title: "Остатки в январе" }].map((file) => ({ ...file }));
+
+  const expectKnown = async () => {
+    expect(await suggest("Остатки 29 декабря.csv")).toMatchObject({ title: columns, inGroup: "file" });
+    const other = { title: "Остатки в январе", inGroup: "file" };
+    expect(await suggest("Остатки 5 января.csv")).toMatchObject(other);
+    expect(await suggest("Остатки 12 января.csv")).toMatchObject({ title: columns, inGroup: "title" });
+  };
   await service.goAway();
-  await dispatch("docs.uploadFiles", { files: [first] });
-  expect((await titleOf("Остатки_5_января.csv")).title).toBe("Остатки 5 января");
+  await dispatch("docs.uploadFiles", { files });
+  await expectKnown();
   await service.comeBack();
   await dispatch("docs.retryFailedUploads");
-  expect((await titleOf("Остатки 12 января (1).csv")).title).toBe("Остатки 12 января");
-  expect((await titleOf("Скан 1.csv")).title).toBe("Материал;Остаток");
+  await expectKnown();
 });
 
 test("what was refused stays in the queue when the window has been loaded anew meanwhile", async () => {

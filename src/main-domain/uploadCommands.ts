@@ -3,11 +3,11 @@ import type { FileToUpload } from "../domain/services/documents/DirectUploads.ts
 import { isOwnTempFile } from "../domain/services/documents/documentFolders.ts";
 import type { PickedFile } from "../domain/services/documents/pickedFile.ts";
 import type { Caller } from "./dispatch.ts";
-import { freeTitle } from "./freeTitle.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { refreshNewestDocuments } from "./serverDocuments.ts";
 import { directUploads, documentFolders, fileTitles, uploads, uploadsQueue } from "./services.ts";
 import { emitChatEvent } from "./sinks.ts";
+import { titleInGroup } from "./titleInGroup.ts";
 
 /** Files on their way to the group's server. */
 export const UPLOAD_COMMANDS = {
@@ -39,7 +39,7 @@ export async function docsSuggestNames({ files }: { files?: PickedFile[] }) {
   return Promise.all(
     files.map(async (file) => {
       const suggested = await fileTitles.suggestOneFile(file ?? {});
-      return { ...suggested, title: await freeTitle(suggested.title, suggested.name) };
+      return { ...suggested, ...(await titleInGroup(suggested.title, suggested)) };
     }),
   );
 }

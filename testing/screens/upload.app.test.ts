@@ -65,7 +65,9 @@ test("a file that is refused while its screen is loaded anew stays, and says why
   const isUpload = "POST /g/sales/api/documents";
   const body = '{"detail":"Файл заражён"}';
   running.service.switches.push({ match: isUpload, times: 1, delayMs: 1000, status: 400, body });
-  await choose([SCAN], "Загрузить файлы");
+  const scan = join(temporaryFolder(), "Накладная за март.pdf");
+  copyFileSync(SCAN, scan);
+  await choose([scan], "Загрузить файлы");
   await button(/^Загрузить быстро/).click();
   await button("Загрузка…").waitFor();
   await page.keyboard.press("F5");
@@ -73,7 +75,7 @@ test("a file that is refused while its screen is loaded anew stays, and says why
   await page.getByRole("dialog").getByText("Файл заражён").waitFor();
   // Whoever was writing goes on without looking.
   await page.keyboard.type("ument");
-  expect(await page.getByLabel(/скан\.pdf/).inputValue()).toBe("Накладная № 1187, скан");
+  expect(await page.getByLabel(/март\.pdf/).inputValue()).toBe("Накладная № 1187, скан");
 }, 60_000);
 
 test("pages of several files are put in order, kept as a draft, and sent as one document", async () => {

@@ -133,6 +133,16 @@ export function createDocumentRepository(openDb: OpenDb) {
       return (await db.getFirstAsync("SELECT 1 FROM documents WHERE title = ?", [title])) !== null;
     },
 
+    async getTitleOfFile({ filename, filesize }: { filename: string; filesize: number }) {
+      const db = await openDb();
+      const document = await db.getFirstAsync<Pick<DocumentRow, "title">>(
+        // An index has the names; the rows themselves lie behind the texts of the documents.
+        "SELECT title FROM documents WHERE id IN (SELECT id FROM documents WHERE filename = ?) AND filesize = ?",
+        [filename, filesize],
+      );
+      return document?.title ?? null;
+    },
+
     searchIds,
 
     search: async (query: string, { limit = 50 } = {}) => getByIds(await searchIds(query, { limit })),

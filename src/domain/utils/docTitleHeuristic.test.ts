@@ -64,13 +64,36 @@ describe("title lines", () => {
     },
     {
       case: "a sentence ends the title, a heading with a point or an abbreviation does not",
-      lines: ["ООО «Ромашка»", "ПОЛОЖЕНИЕ О СКЛАДЕ.", "На 2027 г.", "Замечаний нет.", "Приложение"],
-      expected: ["ООО «Ромашка»", "ПОЛОЖЕНИЕ О СКЛАДЕ.", "На 2027 г."],
+      lines: [
+        "Склад",
+        "Утверждено директором.",
+        "ПОЛОЖЕНИЕ О СКЛАДЕ.",
+        "На 2027 г.",
+        "Замечаний нет.",
+        "Приложение",
+      ],
+      expected: ["Склад", "ПОЛОЖЕНИЕ О СКЛАДЕ.", "На 2027 г."],
     },
     {
       case: "a sentence that runs on over several lines ends the title",
-      lines: ["Отчёт склада", "за неделю", "Принято 40 заявок, из них", "закрыты все. Остатки", "сверены."],
+      lines: [
+        "Отчёт склада",
+        "за неделю",
+        "Директор принял 40 заявок, из них",
+        "закрыты все. Остатки",
+        "сверены.",
+      ],
       expected: ["Отчёт склада", "за неделю"],
+    },
+    {
+      case: "the head of a table ends the title, the number of a document does not",
+      lines: ["ПРИКАЗ", "№ ____", "№ К-31", "О премиях", "№ Фамилия", "Сумма, руб.", "1"],
+      expected: ["ПРИКАЗ", "№ К-31", "О премиях"],
+    },
+    {
+      case: "so does that of a table of which each cell is a line",
+      lines: ["График отпусков", "№", "Кто", "Дней", "1", "Иванова"],
+      expected: ["График отпусков"],
     },
     {
       case: "text stored in windows-1251 is repaired",

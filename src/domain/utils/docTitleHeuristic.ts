@@ -61,6 +61,8 @@ const DATE_LINE_RE =
 const NUM_ONLY_RE = /^[\d\s./№()-]+$/;
 const SECTION_START_RE =
   /^(?:\d+[.)]|раздел|глава|статья|пункт|подраздел|section|chapter|part|содержание|оглавление|contents)/i;
+// In the head of a table a word stands behind the sign, elsewhere the number of a document.
+const TABLE_HEAD_RE = /^№\s*(?:п\S?п|\p{Lu}\p{L}{2,}(?![\p{L}\d/-]))/u;
 // A point before a digit stands within a date or a number.
 const SENTENCE_END_RE = /[!?…]|\.(?!\s?\d)/g;
 // A short abbreviation ("г.", "шт.") may end a title.
@@ -93,10 +95,13 @@ export function collectTitleLines(lines: string[], maxChars = 600) {
   for (const [index, rawLine] of lines.entries()) {
     const line = prepareLine(rawLine);
     if (!line) continue;
+    if (isTableHeadAt(index, lines)) break;
     if (STAMP_RE2.test(line) || FORM_FIELD_RE.test(line) || POSTAL_RE.test(line) || URL_RE.test(line))
       continue;
+    const isApproval: boolean = inApprovalBlock || APPROVAL_START_RE.test(line);
+    if (taken.length > 0 && !isApproval && isSentenceAt(index, lines)) break;
     if (APPROVAL_RE2.test(line) || NAME_LINE_RE.test(line)) {
-      inApprovalBlock ||= APPROVAL_START_RE.test(line);
+      inApprovalBlock = isApproval;
       continue;
     }
     if (inApprovalBlock && !DATE_LINE_RE.test(line) && !isCapsTitleLine(line)) continue;
@@ -108,7 +113,6 @@ export function collectTitleLines(lines: string[], maxChars = 600) {
     if (text.length <= 1) continue;
     if (taken.length === 0 && /^\p{Ll}/u.test(text)) continue;
     if (SECTION_START_RE.test(line) || line.length > LONG_LINE) break;
-    if (taken.length > 0 && isSentenceAt(index, lines)) break;
     if (text.length >= 3 && taken.join(" ").toUpperCase().includes(text.toUpperCase())) continue;
 
     taken.push(text);
@@ -116,6 +120,12 @@ export function collectTitleLines(lines: string[], maxChars = 600) {
     if (total >= maxChars) break;
   }
   return taken;
+}
+
+/** Some readers make a line of each cell. */
+function isTableHeadAt(index: number, lines: string[]) {
+  const [head = "", ...rows] = lines.slice(index).map((line) => line.trim());
+  return head === "№" ? rows.some((row) => /^1\.?$/.test(row)) : TABLE_HEAD_RE.test(head);
 }
 
 /** Whether a line begins a sentence, which may run on over those behind it that begin with a small letter. */

@@ -4,11 +4,13 @@ import type { DeskPage } from "../documentPages/pageList.ts";
 import type { Store } from "../lib/createStore.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { tellApart } from "./tellApart.ts";
-import type { UploadState } from "./uploadState.ts";
+import type { NamedFile, UploadState } from "./uploadState.ts";
 
 /** Of each file; what it is about stands there. */
 export const FIRST_PAGES = 2;
 const PICTURE_WIDTH = 1080;
+
+type FoundText = { textHead: string[]; isDoubtful?: boolean } & Partial<Pick<NamedFile, "title" | "inGroup">>;
 
 /** Recognises the first pages of scanned PDFs, one after another, while somebody waits for the titles they give. */
 export function createScanReader(store: Store<UploadState>, pictures: PagePictures) {
@@ -27,9 +29,9 @@ export function createScanReader(store: Store<UploadState>, pictures: PagePictur
     for (let [page] = awaitedPages(store.get()); page; [page] = awaitedPages(store.get())) {
       const { key, path, pageNumber } = page;
       // Its file keeps the title that it has.
-      const { textHead, isDoubtful, title } = (await recognise(page).catch(() => null)) ?? {};
+      const { textHead, ...found } = (await recognise(page).catch(() => null)) ?? {};
       store.change((old) => ({
-        ...(textHead ? withHead(old, { path, pageNumber }, { textHead, isDoubtful, title }) : old),
+        ...(textHead ? withHead(old, { path, pageNumber }, { textHead, ...found }) : old),
         triedPages: [...old.triedPages, key],
       }));
     }
@@ -53,16 +55,16 @@ export function isUnreadScan({ kind, pageNumber, textHead }: DeskPage) {
 function withHead(
   state: UploadState,
   { path, pageNumber }: Pick<DeskPage, "path" | "pageNumber">,
-  { textHead, isDoubtful, title: foundTitle }: { textHead: string[]; isDoubtful?: boolean; title?: string },
+  { textHead, isDoubtful, title, inGroup }: FoundText,
 ): UploadState {
   const pages = state.pages.map((page) =>
     page.path === path && page.pageNumber === pageNumber ? { ...page, textHead, isDoubtful } : page,
   );
   const files = state.files.map((file) => {
     if (file.path !== path || file.textPages) return file;
-    const proposedTitle = (pageNumber === 1 && foundTitle) || file.proposedTitle;
-    const title = file.isTitleTyped ? file.title : proposedTitle;
-    return { ...file, title, proposedTitle, textPages: [textHead], isDoubtful };
+    const proposal = pageNumber === 1 && title ? { proposedTitle: title, inGroup } : {};
+    const named = { ...file, ...proposal, textPages: [textHead], isDoubtful };
+    return { ...named, title: file.isTitleTyped ? file.title : named.proposedTitle };
   });
   return proposeTitle({ ...state, pages, files: tellApart(files) });
 }

@@ -28,7 +28,7 @@ async function readFile(path: string): Promise<PageList & { file: NamedFile }> {
     callDomain("docs.suggestNames", { files }).catch(failed("suggestNames")),
     callDomain("docs.previewMerge", { files }).catch(failed("previewMerge")),
   ]);
-  const { name = fileNameOf(path), title = "", textPages, isDoubtful } = suggestion ?? {};
+  const { name = fileNameOf(path), title = "", inGroup, textPages, isDoubtful } = suggestion ?? {};
   return {
     ...layOut(items.length > 0 ? items : [unreadable(path)]),
     file: {
@@ -36,6 +36,7 @@ async function readFile(path: string): Promise<PageList & { file: NamedFile }> {
       name,
       title,
       proposedTitle: title,
+      inGroup,
       error: null,
       ...(textPages?.length && { textPages, isDoubtful }),
     },

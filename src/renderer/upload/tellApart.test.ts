@@ -43,3 +43,14 @@ test.each([
   const titles = tellApart([one, other]).map(({ title }) => title);
   expect(titles).toEqual(["Неделя 1", `${others[0]}, ${FIRM}`]);
 });
+
+test("where the group has the title already, a file is called by its name, if that says anything", () => {
+  const lines = [FIRM, "Счёт № 7"];
+  const titleOf = (name: string) => tellApart([fileWith(lines, { name, inGroup: "title" })])[0]?.title;
+  expect(titleOf("Счёт_за_март (1).pdf")).toBe("Счёт за март");
+  expect(titleOf("Скан 1.pdf")).toBe(FIRM);
+
+  // The server is to refuse it once more, whatever is chosen beside it.
+  const files = [fileWith(lines, { inGroup: "file" }), fileWith([FIRM, "Счёт № 8"], { inGroup: "title" })];
+  expect(tellApart(files).map(({ title }) => title)).toEqual([FIRM, `Счёт № 8, ${FIRM}`]);
+});

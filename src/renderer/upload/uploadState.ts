@@ -1,4 +1,5 @@
 import type { MergeDraft } from "../../main-domain/mergeDraftCommands.ts";
+import type { InGroup } from "../../main-domain/titleInGroup.ts";
 import type { PageList } from "../documentPages/pageList.ts";
 
 /** A chosen file that becomes a document of its own. */
@@ -8,6 +9,7 @@ export type NamedFile = {
   title: string;
   /** What its text or its name has given, be it the same as for others. */
   proposedTitle: string;
+  inGroup?: InGroup;
   /** Why it was not sent. */
   error: string | null;
   /** The lines of its first pages, when there are any. */
