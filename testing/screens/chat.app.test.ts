@@ -468,7 +468,7 @@ test("a colleague's dialog that he keeps for himself leaves the screen, too", as
   await button("Обновить историю").click();
   await page.getByText("Диалог не найден. Вернитесь и откройте заново.").waitFor();
   await page.getByText("В конце марта.").waitFor({ state: "detached" });
-  expect(await page.getByText(dialog.title ?? "").count()).toBe(0);
+  await expect.poll(() => page.getByText(dialog.title ?? "").count()).toBe(0);
 });
 
 test("a dictation ends once the answer begins, before the talk in the room gets into the next question", async () => {
