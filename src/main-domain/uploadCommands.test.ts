@@ -111,11 +111,17 @@ test("of each chosen file is told whether the group has it, under which title, o
 
 test("what was refused stays in the queue when the window has been loaded anew meanwhile", async () => {
   const { dispatch, file, waiting } = await startUploads();
-  const files = [file("а.txt"), { ...file("б.txt"), title: "а.txt" }, file("в.txt")];
+  const half = { ...file("половина.jpg"), isDamaged: true };
+  const files = [file("а.txt"), { ...file("б.txt"), title: "а.txt" }, half, file("в.txt")];
   const caller = { pageId: 1, isGone: () => true };
-  const [, refusal] = (await dispatch("docs.uploadFiles", { files }, caller)) as { error: string }[];
-  expect(await waiting()).toEqual([["а.txt", "failed"]]);
-  expect((await dispatch("docs.uploadsState")).rows[0]?.error).toBe(refusal?.error);
+  const [, refusal, damage] = (await dispatch("docs.uploadFiles", { files }, caller)) as { error: string }[];
+  expect(await waiting()).toEqual([
+    ["половина.jpg", "failed"],
+    ["а.txt", "failed"],
+  ]);
+  const { rows } = await dispatch("docs.uploadsState");
+  expect(rows.map(({ error }) => error)).toEqual([damage?.error, refusal?.error]);
+  expect(damage?.error).toContain("Фото повреждено");
 });
 
 test("without a connection files wait, and go to the group that they were chosen for", async () => {

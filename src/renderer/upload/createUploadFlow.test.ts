@@ -56,6 +56,17 @@ test("of files with one name, each has its own result; those that were refused s
   });
 });
 
+test("half a photo is sent as such until its user has read that it is damaged", async () => {
+  const { flow, payloadsOf } = await startFlow(["/a.jpg"], {
+    "docs.previewMerge": () => [{ kind: "image", path: "/a.jpg", pageNumber: 1, isDamaged: true }],
+    "docs.uploadFiles": () => [{ name: "a.jpg", ok: false, error: "Фото повреждено" }],
+  });
+  await flow.sendFiles();
+  await flow.sendFiles();
+  const sent = [{ files: [{ isDamaged: true }] }, { files: [{ isDamaged: false }] }];
+  expect(payloadsOf("docs.uploadFiles")).toMatchObject(sent);
+});
+
 test("a second upload waits for the end of the first, which tells how it went", async () => {
   const { flow, payloadsOf } = await startFlow(["/a.txt"], {
     "docs.uploadFiles": () => [{ name: "a.txt", ok: true, queued: true }],

@@ -76,7 +76,12 @@ export function createUploadFlow(group: string | null) {
     set({ isSending: true, error: null });
     try {
       const results = await callDomain("docs.uploadFiles", {
-        files: files.map(({ path, name, title }) => ({ path, name, title: title.trim() })),
+        files: files.map(({ path, name, title, isDamaged, error }) => ({
+          path,
+          name,
+          title: title.trim(),
+          isDamaged: isDamaged && !error,
+        })),
       });
       const notice = uploadNotice(results);
       if (notice) succeed(notice);

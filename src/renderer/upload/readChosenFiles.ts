@@ -1,6 +1,6 @@
 import type { ErrorPageItem } from "../../domain/services/documents/PagePreviews.ts";
 import { errorMessage } from "../../domain/utils/errorMessage.ts";
-import { joinLists, layOut, type PageList } from "../documentPages/pageList.ts";
+import { isDamagedPhoto, joinLists, layOut, type PageList } from "../documentPages/pageList.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { tellApart } from "./tellApart.ts";
 import type { NamedFile } from "./uploadState.ts";
@@ -29,8 +29,9 @@ async function readFile(path: string): Promise<PageList & { file: NamedFile }> {
     callDomain("docs.previewMerge", { files }).catch(failed("previewMerge")),
   ]);
   const { name = fileNameOf(path), title = "", inGroup, textPages, isDoubtful } = suggestion ?? {};
+  const list = layOut(items.length > 0 ? items : [unreadable(path)]);
   return {
-    ...layOut(items.length > 0 ? items : [unreadable(path)]),
+    ...list,
     file: {
       path,
       name,
@@ -38,6 +39,7 @@ async function readFile(path: string): Promise<PageList & { file: NamedFile }> {
       proposedTitle: title,
       inGroup,
       error: null,
+      isDamaged: list.pages.some(isDamagedPhoto),
       ...(textPages?.length && { textPages, isDoubtful }),
     },
   };

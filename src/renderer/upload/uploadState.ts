@@ -12,6 +12,8 @@ export type NamedFile = {
   inGroup?: InGroup;
   /** Why it was not sent. */
   error: string | null;
+  /** It is a photo of which a part is missing. */
+  isDamaged?: boolean;
   /** The lines of its first pages, when there are any. */
   textPages?: string[][];
   /** They may be gibberish, so that no title is made of them. */

@@ -8,7 +8,11 @@ import type { PushSubscriptions } from "../push/PushSubscriptions.ts";
 import { docsUploadLog } from "./docsUploadLog.ts";
 import { fileToSend, type PickedFile, pickedName } from "./pickedFile.ts";
 
-export type FileToUpload = PickedFile & { title?: string };
+export type FileToUpload = PickedFile & {
+  title?: string;
+  /** It is a photo of which a part is missing, and its user hasn't heard of that. */
+  isDamaged?: boolean;
+};
 
 export type UploadResult =
   | { name: string; ok: true; serverId: number | null }
@@ -21,7 +25,17 @@ type Needs = {
   push: Pick<PushSubscriptions, "watchDocument">;
 };
 
-type NotedFile = { path: string; name: string; title: string; uuid: string; uploadId: number | null };
+type NotedFile = {
+  path: string;
+  name: string;
+  title: string;
+  uuid: string;
+  uploadId: number | null;
+  isDamaged: boolean;
+};
+
+// Whoever doesn't know it throws the paper away.
+const DAMAGED = "Фото повреждено — скопируйте его ещё раз или загрузите как есть";
 
 /** Sends the files that the user has just chosen. */
 export class DirectUploads {
@@ -54,7 +68,9 @@ export class DirectUploads {
         results.push({ name: "(без пути)", ok: false, error: "не указан путь файла" });
         continue;
       }
-      const outcome: UploadResult | NetworkError = lost ?? (await this.#send(file));
+      const outcome: UploadResult | NetworkError = file.isDamaged
+        ? { name: file.name, ok: false, error: DAMAGED }
+        : (lost ?? (await this.#send(file)));
       if (outcome instanceof NetworkError) lost = outcome;
       const result = outcome instanceof NetworkError ? await this.#queue(file, outcome) : outcome;
       results.push(result);
@@ -80,7 +96,7 @@ export class DirectUploads {
       // A file that can't be read fails in its turn, and any other can still be sent.
       console.warn("[main-domain] docs.uploadFiles enqueue failed:", errorMessage(error));
     }
-    return { path, name, title, uuid, uploadId };
+    return { path, name, title, uuid, uploadId, isDamaged: file.isDamaged === true };
   }
 
   /** Answers the error when there is no connection. */
