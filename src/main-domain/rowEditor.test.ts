@@ -114,3 +114,13 @@ test("a server that doesn't answer holds a save up only for a moment", async () 
   const answer = await save({ title: "Другое окно" }, row);
   expect(answer).toMatchObject({ unseen: { title: "Без связи" } });
 });
+
+test("a colleague's text that a save couldn't see, since its look at the server failed, is kept as a draft", async () => {
+  const { service, row, onServer, save } = await startEditing("article");
+  Object.assign(onServer, { content: "Правка коллеги", updated_at: new Date().toISOString() });
+  await setTimeout(5);
+  service.switches.push({ match: "/api/articles", times: 1, fault: "drop-in-header" });
+  expect(await save({ description: "Моя правка" }, row)).toEqual({ id: row.id });
+  const texts = () => service.groups.get("sales")?.articles.map(({ content }) => content);
+  await expect.poll(texts).toEqual(expect.arrayContaining(["Моя правка", "Правка коллеги"]));
+});

@@ -56,6 +56,18 @@ test("one failure doesn't hold up the others", async () => {
   expect(await dispatch("sync.now")).toMatchObject({ result: { isLost: true }, lastSyncStatus: "error" });
 });
 
+test("a sync whose rows the server refuses has not succeeded, though all others were sent", async () => {
+  const { dispatch, service, articles, withWindowGroup } = await startCommands();
+  await withWindowGroup("sales", () => articles.create({ title: "Скидки" }));
+  service.switches.push({ match: "POST /g/sales/api/articles", status: 403, body: '{"detail":"Forbidden"}' });
+  const error = "articles-push: Client 403: Forbidden";
+  expect(await dispatch("sync.now")).toMatchObject({
+    result: { ok: true, ran: ENTITIES, error },
+    lastSyncStatus: "partial",
+    lastError: error,
+  });
+});
+
 test("what has waited is sent before a longer list can make its own an old one", async () => {
   const { dispatch, service, articles, withWindowGroup } = await startCommands();
   const inSales = <Result>(task: () => Promise<Result>) => withWindowGroup("sales", task);
