@@ -98,6 +98,21 @@ test("a session that was kept of the login before gives way to that of the prese
   expect(await groupCredentials.get("sales")).toMatchObject({ user_name: "Дмитрий Соколов" });
 });
 
+test("the windows hear once of new rights, also when a renewed session has brought them", async () => {
+  const { dispatch, service, events } = await startCommands();
+  await dispatch("profile.get");
+  const { users: [anna] = [], sessions } = service.groups.get("sales") ?? {};
+  for (const becomesAdmin of [false, true]) {
+    Object.assign(anna ?? {}, { is_admin: becomesAdmin });
+    if (!becomesAdmin) sessions?.clear();
+    events.length = 0;
+    for (let asked = 0; asked < 2; asked++) {
+      expect(await dispatch("profile.get")).toMatchObject({ is_admin: becomesAdmin });
+    }
+    expect(events).toEqual([{ kind: "groups-changed", payload: {}, group: null }]);
+  }
+});
+
 test("a user connects, registers and leaves groups", async () => {
   const { dispatch, service } = await startCommands();
   const account = { email: " anna@example.org ", password: "korvan-demo" };

@@ -5,7 +5,6 @@ import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { callConnection } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { groupCredentials, push, savrionClient } from "./services.ts";
-import { announceGroupsChanged } from "./sinks.ts";
 
 /** The signed-in user's own account. */
 export const PROFILE_COMMANDS = {
@@ -36,7 +35,7 @@ export async function profileGet() {
     const members = userMembers(user);
     const isNews = (stored: GroupConnection) =>
       isSameAccount(connection)(stored) && !isDeepStrictEqual({ ...stored, ...members }, stored);
-    if (await groupCredentials.update(connection.short_name, members, isNews)) announceGroupsChanged();
+    await groupCredentials.update(connection.short_name, members, isNews);
   }
   return user;
 }
@@ -52,7 +51,6 @@ export async function profileUpdate({ name, email }: { name?: string; email?: st
       ...(email && { email: email.trim() }),
     };
     await groupCredentials.update(connection.short_name, changes, isSameAccount(connection));
-    announceGroupsChanged();
     if (email) void push.syncSubscription();
   }
   return answer;

@@ -40,6 +40,7 @@ import { SQLite } from "../platform/SQLite.ts";
 import { endOfflineCooldown } from "./offlineCooldown.ts";
 import {
   announceDamage,
+  announceGroupsChanged,
   announceRestoredData,
   emitChatEvent,
   emitVoiceEvent,
@@ -90,6 +91,7 @@ export const { groupCredentials, savrionCredentials, savrionClient, groupManager
   databases,
   credentialsMirror,
   preferences,
+  onUserChange: announceGroupsChanged,
 });
 export const database = new DatabaseService({ shared, databases, gate, groupCredentials });
 

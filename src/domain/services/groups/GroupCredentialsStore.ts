@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { SecureStore } from "../../../platform/SecureStore.ts";
 import type { CredentialsMirrorRepository } from "../../repositories/CredentialsMirrorRepository.ts";
 import { createQueue } from "../../utils/createQueue.ts";
@@ -34,18 +35,27 @@ type IsMeant = (stored: GroupConnection) => boolean;
 type Connections = Map<string, GroupConnection>;
 type StoredState<Members> = { groups?: Record<string, Members> | null } | null;
 
+type Needs = {
+  secureStore: SecureStore;
+  mirror: CredentialsMirrorRepository;
+  /** The known user of a connection is called otherwise now, or has got other rights. */
+  onUserChange?: () => void;
+};
+
 const KEY = "qel_group_credentials_v1";
 
 /** The connections of all groups on this computer. */
 export class GroupCredentialsStore {
   readonly #secureStore: SecureStore;
   readonly #mirror: CredentialsMirrorRepository;
+  readonly #onUserChange: () => void;
   readonly #readText: () => Promise<string | null>;
   readonly #inTurn = createQueue();
 
-  constructor({ secureStore, mirror }: { secureStore: SecureStore; mirror: CredentialsMirrorRepository }) {
+  constructor({ secureStore, mirror, onUserChange = () => {} }: Needs) {
     this.#secureStore = secureStore;
     this.#mirror = mirror;
+    this.#onUserChange = onUserChange;
     this.#readText = storedText(secureStore, KEY, "GroupCredentialsStore");
   }
 
@@ -97,7 +107,11 @@ export class GroupCredentialsStore {
       const connections = await this.#read();
       const connection = connections.get(shortName);
       if (!connection || !isMeant(connection)) return null;
-      return await this.#put(connections, shortName, { ...connection, ...changes });
+      const changed = await this.#put(connections, shortName, { ...connection, ...changes });
+      // Whoever shows a group without a known user signs in, and learns it so.
+      const wasKnown = connection.user_id_on_server !== null;
+      if (wasKnown && !isDeepStrictEqual(userOf(changed), userOf(connection))) this.#onUserChange();
+      return changed;
     });
   }
 
@@ -225,6 +239,11 @@ const collator = new Intl.Collator("ru", { sensitivity: "base" });
 
 function nameOf(connection: GroupConnection) {
   return connection.display_name || connection.short_name;
+}
+
+/** What the windows show of the user, and go by. */
+function userOf({ user_id_on_server, email, user_name, user_is_admin, user_role }: GroupConnection) {
+  return { user_id_on_server, email, user_name, user_is_admin, user_role };
 }
 
 function groupsOf<Members>(state: StoredState<Members>) {

@@ -14,12 +14,17 @@ type Needs = {
   databases: Database;
   credentialsMirror: CredentialsMirrorRepository;
   preferences: PreferencesService;
+  onUserChange: () => void;
 };
 
 /** The connected groups and the way to their servers. */
 export function createGroupServices(needs: Needs) {
-  const { files, secureStore, databases, credentialsMirror, preferences } = needs;
-  const groupCredentials = new GroupCredentialsStore({ secureStore, mirror: credentialsMirror });
+  const { files, secureStore, databases, credentialsMirror, preferences, onUserChange } = needs;
+  const groupCredentials = new GroupCredentialsStore({
+    secureStore,
+    mirror: credentialsMirror,
+    onUserChange,
+  });
   const savrionCredentials = new SavrionCredentials({ secureStore });
   const savrionClient = createSavrionClient({ groupCredentials, savrionCredentials, preferences, files });
   const groupManager = new GroupManager({
