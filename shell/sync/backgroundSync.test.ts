@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { setDiagLogFolder } from "../../src/domain/services/diagFileLog.ts";
 import { currentWindowGroup, withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
-import { NetworkError } from "../../src/domain/utils/serviceErrors.ts";
+import { AuthError, NetworkError } from "../../src/domain/utils/serviceErrors.ts";
 import type { dispatch } from "../../src/main-domain/dispatch.ts";
 import { syncSoon } from "../../src/main-domain/sinks.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
@@ -36,6 +36,8 @@ function start({ intervalSec }: { intervalSec: number | Error }) {
   /** The groups whose servers are away, and how many seconds it takes to notice. */
   const away = new Map<string, number>();
   const unsent = new Set<string>();
+  /** The groups whose sessions have ended, while their servers take no sign-ins. */
+  const paused = new Set<string>();
 
   async function answer(command: string, payload?: unknown) {
     if (command === "sync.intervalGet") {
@@ -50,18 +52,20 @@ function start({ intervalSec }: { intervalSec: number | Error }) {
     const seconds = away.get(group);
     if (command === "profile.get") {
       asked.push(note);
+      if (paused.has(group)) throw new AuthError("Слишком много попыток входа подряд (429).");
       if (seconds === undefined) return {};
       await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
       throw new NetworkError("gone");
     }
     synced.push(note);
     if (group === "sales") throw new Error("No database");
+    if (paused.has(group)) return { ok: false, error: "Слишком много попыток входа подряд (429)." };
     return { ok: true, ran: [], error: null, ...(seconds !== undefined && { isLost: true }) };
   }
   startBackgroundSync(shell, windows, answer as typeof dispatch);
   const window = shell.createWindow({ width: 800, height: 600, minSize: { width: 1, height: 1 }, title: "" });
   const log = () => readFileSync(join(folder, "korvan-main.log"), "utf8").replace(/^\S+ /gm, "");
-  return { shell, windows, window, synced, asked, settings, away, unsent, log };
+  return { shell, windows, window, synced, asked, settings, away, unsent, paused, log };
 }
 
 test("every group of a window is synced at the interval, at most every five minutes", async () => {
@@ -156,4 +160,14 @@ test("a minute after the start every group is synced that still has something to
   window.focus();
   await vi.advanceTimersByTimeAsync(20 * MINUTE_MS);
   expect(synced).toEqual(["sales 0", "logistika 0", "archive 1"]);
+});
+
+test("a group that can't sign in, since too many have, is synced as soon as it can", async () => {
+  const { window, synced, paused } = start({ intervalSec: 0 });
+  paused.add("logistika");
+  window.focus();
+  await vi.advanceTimersByTimeAsync(2.5 * MINUTE_MS);
+  paused.clear();
+  await vi.advanceTimersByTimeAsync(20 * MINUTE_MS);
+  expect(synced).toEqual(["sales 0", "logistika 0", "logistika 3"]);
 });

@@ -146,7 +146,8 @@ export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry
     try {
       const result = await withWindowGroup(group, () => send("sync.runAllQuiet"));
       bgSyncLog(`group ${group}: ${JSON.stringify(result)}`);
-      return "ok" in result ? !("isLost" in result) : result.skipped !== "busy";
+      if ("skipped" in result) return result.skipped !== "busy";
+      return result.ok ? !result.isLost : !isAway;
     } catch (error) {
       bgSyncLog(`group ${group}: FAILED ${errorMessage(error)}`);
       return true;

@@ -24,6 +24,10 @@ export class AuthError extends ServiceError {
 export const isSignInRefused = (error: unknown) =>
   error instanceof AuthError && (error.status === undefined || error.status === 401);
 
+/** Whether the server takes no sign-ins for a minute, after many. The refusal carries no status; only its text tells. */
+export const isSignInPaused = (error: unknown) =>
+  error instanceof AuthError && error.message.includes("(429)");
+
 /** The server was not reached, or did not answer in time. */
 export class NetworkError extends ServiceError {
   override readonly name = "NetworkError";
@@ -36,9 +40,12 @@ export function isTimeout(error: unknown) {
 
 const GATEWAY_STATUSES = [502, 503, 504];
 
-/** Whether nobody has answered, or only what stands before the server: a gateway, or the sign-in page of a network. */
+/**
+ * Whether nobody has answered, or only what stands before the server: a gateway, or the sign-in page of a network. Some
+ * minutes later it may let us in, as after too many sign-ins.
+ */
 export const isUnreached = (error: unknown) =>
-  error instanceof NetworkError || GATEWAY_STATUSES.includes(statusOf(error) ?? 0);
+  error instanceof NetworkError || GATEWAY_STATUSES.includes(statusOf(error) ?? 0) || isSignInPaused(error);
 
 /** The server failed. */
 export class ServerError extends ServiceError {

@@ -1,5 +1,5 @@
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { AuthError } from "../../utils/serviceErrors.ts";
+import { AuthError, isSignInPaused } from "../../utils/serviceErrors.ts";
 import { sessionCookieOf } from "../../utils/sessionCookie.ts";
 import type { GroupConnection } from "../groups/GroupCredentialsStore.ts";
 import { dropBody, readAnswer, safeDetail } from "./answers.ts";
@@ -97,8 +97,7 @@ export class Sessions {
     try {
       return await this.#signInOnce(connection);
     } catch (error) {
-      // The refusal carries no status; only its text tells.
-      if (errorMessage(error).includes("(429)")) {
+      if (isSignInPaused(error)) {
         this.#loginCooldown.set(baseUrl, { until: performance.now() + PAUSE_MS, error });
       }
       throw error;
