@@ -157,6 +157,17 @@ export class ShellAppPage implements AppPage {
       this.#hasDiedInFocus = this.#window.isFocused();
       this.#events.emit("gone", { reason: status, exitCode: errorCode });
     });
+    // Escape stops a page that is still being loaded, and what has come by then would stay: often that is nothing.
+    let hasLoaded = true;
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id === targetId) hasLoaded = false;
+    });
+    session.on("Page.loadEventFired", () => {
+      hasLoaded = true;
+    });
+    session.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId === targetId && !hasLoaded) this.reload({ standIn: this.#standIn });
+    });
     session.on("Fetch.requestPaused", (request) => this.#answerRequest(session, targetId, request));
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type !== "beforeunload") return;

@@ -403,6 +403,15 @@ test("a page that died comes back under its id", async () => {
   await expect.poll(() => timesOf("page loaded 1"), POLL).toBe(2);
 });
 
+test("Escape while a page is still being loaded leaves no blank window", async () => {
+  for (let times = 0; times < 6; times += 1) {
+    hand("key", "--delay", "4", "ctrl+r", ...Array(20).fill("Escape"));
+    // The page before is there for another moment.
+    hand("sleep", "0.5");
+    await expect.poll(() => app.mainPage.locator("textarea").count(), POLL).toBe(1);
+  }
+});
+
 test("a page that never answers does not keep the application from quitting", async () => {
   await app.main(({ shell }) => {
     setTimeout(() => shell.quit(), 500);
