@@ -86,6 +86,16 @@ describe("title lines", () => {
       expected: ["Отчёт склада", "за неделю"],
     },
     {
+      case: "so does the one that all contracts begin with",
+      lines: [
+        "Договор аренды № 7",
+        "ООО «Ромашка» в лице директора",
+        "и ИП Рак заключили договор",
+        "о нижеследующем:",
+      ],
+      expected: ["Договор аренды № 7"],
+    },
+    {
       case: "the head of a table ends the title, the number of a document does not",
       lines: ["ПРИКАЗ", "№ ____", "№ К-31", "О премиях", "№ Фамилия", "Сумма, руб.", "1"],
       expected: ["ПРИКАЗ", "№ К-31", "О премиях"],

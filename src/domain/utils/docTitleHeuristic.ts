@@ -65,8 +65,8 @@ const SECTION_START_RE =
 const TABLE_HEAD_RE = /^№\s*(?:п\S?п|\p{Lu}\p{L}{2,}(?![\p{L}\d/-]))/u;
 // A point before a digit stands within a date or a number.
 const SENTENCE_END_RE = /[!?…]|\.(?!\s?\d)/g;
-// A short abbreviation ("г.", "шт.") may end a title.
-const SENTENCE_RE = /^\p{Lu}.*(?:[!?…]|(?<!(?<!\p{L})\p{L}{1,2})\.)[»”")]*$/u;
+// A short abbreviation ("г.", "шт.") may end a title. All contracts begin with a sentence that ends in a colon.
+const SENTENCE_RE = /^\p{Lu}.*(?:[!?…]|(?<!(?<!\p{L})\p{L}{1,2})\.|следующем:)[»”")]*$/u;
 const FORM_MARKER_RE =
   /(?:унп|окпо|окдп)[\s:]+|пол:\s*(?:муж|жен)|дата\s+рождения|референсные\s+значения|тел(?:ефон)?\s*[.:]|e-?mail/gi;
 
