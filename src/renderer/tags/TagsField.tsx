@@ -1,4 +1,4 @@
-import { useCallback, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import type { TagRow } from "../../domain/repositories/TagRepository.ts";
 import { Checkbox } from "../kit/controls/Checkbox.tsx";
 import { Checklist } from "../kit/controls/Checklist.tsx";
@@ -47,6 +47,10 @@ export function TagsField({
     return { chosen: chosen.map(({ id }) => id), offered: all.filter(({ id }) => id !== except) };
   }, [readChosen, except]);
   const tags = useLiveData(read, "tags-updated");
+  // The one that is wanted may be a colleague's, and just made. A group that was just connected has none here yet.
+  useEffect(() => {
+    callDomain("tags.list", { refresh: true, ifOld: true }).catch(() => {});
+  }, []);
   // One of them may be gone since.
   const chosen = (value ?? tags.data?.chosen ?? []).filter((id) =>
     tags.data?.offered.some((tag) => tag.id === id),
