@@ -100,6 +100,8 @@ test("what can't be put together is told, and what can't be sent waits", async (
   expect(await merge([page], " ")).toEqual({ ok: false, error: "Введите название документа" });
   expect(await merge([{ kind: "pdf" }])).toEqual({ ok: false, error: "страница без пути файла" });
   const unknown = { kind: "error", path: "/a.heic", name: "a.heic" };
+  const gone = { ...page, path: "/исчез.jpg" };
+  expect(await merge([page, gone])).toEqual({ ok: false, error: expect.stringContaining("Файл страницы 2") });
   expect(await merge([page, unknown])).toEqual({ ok: false, error: "неподдерживаемая страница: a.heic" });
 
   await service.goAway();

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { access, constants, readFile } from "node:fs/promises";
 import type { OcrLine } from "../../utils/ocrLine.ts";
 import type { DesktopOcrService } from "../ocr/DesktopOcrService.ts";
 import type { Pictures } from "../ocr/Pictures.ts";
@@ -53,8 +53,12 @@ export class MergePages {
   async #preparePage(page: WantedPage, options: PageOptions): Promise<PreparedPage> {
     const { path, name, kind, pageNumber = 1 } = page;
     if (!path) throw new Error("страница без пути файла");
+    if (kind !== "image" && kind !== "pdf") throw new Error(`неподдерживаемая страница: ${name || path}`);
+    await access(path, constants.R_OK).catch((cause) => {
+      const { number } = options;
+      throw new Error(`Файл страницы ${number} больше не читается — уберите или замените её`, { cause });
+    });
     if (kind === "image") return this.#preparePhoto({ ...page, path }, options);
-    if (kind !== "pdf") throw new Error(`неподдерживаемая страница: ${name || path}`);
     const spec = { kind, path, pageNumber, rotation: fullTurn(page.rotation) };
     return { path, spec, textHead: nullWhenEmpty(page.textHead), ocrLines: null };
   }
