@@ -424,6 +424,19 @@ test.each([6, 12])("no tab of %s changes its width when another is chosen", asyn
   }
 });
 
+test("only at an end behind which there are more do the tabs fade", async () => {
+  const page = await openKit("size=lg&tabs=12");
+  await page.emulateMedia({ reducedMotion: "no-preference" });
+  const fades = () =>
+    page.locator(".tabs").evaluate((tabs) => {
+      const style = getComputedStyle(tabs);
+      return ["--fade-start", "--fade-end"].map((end) => style.getPropertyValue(end));
+    });
+  await expect.poll(fades).toEqual(["0px", "24px"]);
+  await tabNames(page).last().press("Enter");
+  await expect.poll(fades).toEqual(["24px", "0px"]);
+});
+
 test("the active tab stays in view while the window gets narrower", async () => {
   const page = await openKit("size=lg&tabs=12");
   await tabNames(page).nth(6).click();
