@@ -178,15 +178,28 @@ test("the first page alone tells how far the newest documents are, and nothing o
 });
 
 test("in another order the newest documents get their places, and without any the order isn't asked for", async () => {
-  const { refresh, list, service, add } = await startLists();
+  const { refresh, list, group, service, add } = await startLists();
   const sorted = { sortBy: "title", sortOrder: "asc" } as const;
+  await refresh();
+  service.switches.push({ match: "sort_by", times: 1, status: 500 });
   await refresh(sorted);
+  // Nothing is new, but the order is still to come.
+  await refresh({ ...sorted, newestOnly: true });
+  expect((await list(sorted)).serverFilter.ids).not.toBeNull();
+
   const asked = service.log.length;
   await refresh({ ...sorted, newestOnly: true });
   expect(service.log.slice(asked).map(({ path }) => path)).toEqual([expect.not.stringContaining("sort_by")]);
   const { id } = add("Акт");
   await refresh({ ...sorted, newestOnly: true });
   expect((await list(sorted)).serverFilter.ids?.[0]).toBe(id);
+
+  // It stays where it is.
+  Object.assign(group.documents.find((document) => document.id === id) ?? {}, {
+    title: "Акт сверки",
+    updated_at: new Date().toISOString(),
+  });
+  expect(await refresh({ ...sorted, newestOnly: true })).toMatchObject({ changed: true });
 });
 
 test("one document that can't be kept takes no other with it", async () => {

@@ -42,7 +42,7 @@ type ListRequest = ListQuery &
     part?: ListPart;
     /** Local, and only together with `part`. */
     tagId?: number | null;
-    /** Has the refresh bring the first page only. */
+    /** Has the refresh bring no more than it takes to show the newest documents. */
     newestOnly?: boolean;
   };
 

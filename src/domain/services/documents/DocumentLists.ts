@@ -81,8 +81,8 @@ export class DocumentLists {
 
   /**
    * Brings the documents that the server lists; those that a whole list lacks are taken away. With `newestOnly` it brings the
-   * first page: all come with their texts, which is too much for whoever asks every few seconds. While a list is read,
-   * one more reading follows for all who ask meanwhile.
+   * first page, and in another order the rest only when that has news: all come with their texts, which is too much for
+   * whoever asks every few seconds. While a list is read, one more reading follows for all who ask meanwhile.
    */
   async refresh(query: ListQuery, { newestOnly = false } = {}) {
     const { refreshes } = this.#told();
@@ -98,10 +98,12 @@ export class DocumentLists {
     const syncedBefore = isNarrowed(query) ? null : await this.#needs.documents.getSyncedIds();
     const isFirstPage = isNarrowed(query) || (newestOnly && !query.sortBy);
     const wantedCount = (isFirstPage ? 1 : MAX_PAGES) * PAGE_SIZE;
-    if (newestOnly && !isFirstPage) {
+    let newestCount = 0;
+    if (newestOnly && !isFirstPage && this.getServerFilter(query).ids) {
       // Where the newest belong in another order is told by the whole of it, which is long. Mostly there is nothing new.
-      const { listed, storedCount } = await this.#readList({}, PAGE_SIZE);
-      if (storedCount === 0) return { receivedCount: listed.length, changedCount: 0, hasNews: false };
+      const newest = await this.#readList({}, PAGE_SIZE);
+      newestCount = newest.storedCount;
+      if (newestCount === 0) return { receivedCount: newest.listed.length, changedCount: 0, hasNews: false };
     }
     const { listed, total, jobs, storedCount } = await this.#readList(query, wantedCount);
     const isWhole = new Set(listed.map(({ id }) => id)).size >= total;
@@ -109,7 +111,7 @@ export class DocumentLists {
 
     const hasProgressed = this.#takeProcessing(extractProcessing(listed.slice(0, PAGE_SIZE), jobs));
     const isFilteredAnew = this.#takeFilter(query, listed, total);
-    const changedCount = storedCount + removedCount;
+    const changedCount = newestCount + storedCount + removedCount;
     return {
       receivedCount: listed.length,
       changedCount,
