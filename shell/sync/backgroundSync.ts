@@ -1,6 +1,7 @@
 import { diagFileLog } from "../../src/domain/services/diagFileLog.ts";
 import { withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
 import { errorMessage } from "../../src/domain/utils/errorMessage.ts";
+import { RETURN_PRESS_MS } from "../../src/domain/utils/returnPressMs.ts";
 import { isUnreached } from "../../src/domain/utils/serviceErrors.ts";
 import type { dispatch } from "../../src/main-domain/dispatch.ts";
 import { setSyncSoon } from "../../src/main-domain/sinks.ts";
@@ -9,8 +10,6 @@ import type { WindowRegistry } from "../windows/WindowRegistry.ts";
 
 /** Counted from the start of one run to that of the next. */
 const RUN_PAUSE_MS = 5 * 60_000;
-/** The press that leads back to a window is meant for the row that stands there now, and short lists are here at once. */
-const PRESS_MS = 400;
 /** After a try that has reached no server, or found no group. */
 const REPEAT_PAUSE_MS = 60_000;
 /** A server that hangs is left alone for this many times as long. */
@@ -42,7 +41,7 @@ export function startBackgroundSync(shell: DesktopShell, windows: WindowRegistry
     waitForTurn(group);
     repeatSoon();
   });
-  shell.on("window-focused", () => void setTimeout(backgroundGroupsSync, PRESS_MS).unref());
+  shell.on("window-focused", () => void setTimeout(backgroundGroupsSync, RETURN_PRESS_MS).unref());
   shell.on("woken", syncNow);
   void bgSyncTimer();
   setTimeout(syncUnsent, REPEAT_PAUSE_MS).unref();

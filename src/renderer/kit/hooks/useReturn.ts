@@ -1,8 +1,6 @@
 import { useContext, useEffect, useEffectEvent, useRef } from "react";
+import { RETURN_PRESS_MS } from "../../../domain/utils/returnPressMs.ts";
 import { TabShown } from "../TabShown.ts";
-
-/** The press that leads back to a window is meant for what stands there now. */
-const PRESS_MS = 400;
 
 /** Calls back whenever somebody comes back to the screen, by its tab or from another program. */
 export function useReturn(onReturn: () => void) {
@@ -14,7 +12,7 @@ export function useReturn(onReturn: () => void) {
     let timer: ReturnType<typeof setTimeout>;
     const comeBackSoon = () => {
       clearTimeout(timer);
-      timer = setTimeout(() => comeBack(), PRESS_MS);
+      timer = setTimeout(() => comeBack(), RETURN_PRESS_MS);
     };
     if (wasShown.current) comeBackSoon();
     wasShown.current = true;
