@@ -1,8 +1,8 @@
 import { useEffect, useSyncExternalStore } from "react";
 import { IconButton } from "../kit/controls/IconButton.tsx";
-import { isModalOpen } from "../kit/isFormOpen.ts";
 import { createStore } from "../lib/createStore.ts";
 import { callDomain, onChatEvent } from "../lib/desktopBridge.ts";
+import { isModalOpen } from "../lib/isFormOpen.ts";
 
 const askFor = (fullscreen: boolean) => callDomain("window.setFullscreen", { fullscreen });
 

@@ -1,9 +1,9 @@
 import { type KeyboardEvent, type ReactNode, useInsertionEffect, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
+import { topModal } from "../lib/isFormOpen.ts";
 import { IconButton } from "./controls/IconButton.tsx";
 import { SentFields } from "./controls/SentFields.tsx";
 import { useDialogLayer } from "./DialogLayer.tsx";
-import { topModal } from "./isFormOpen.ts";
 import { type ModalDrag, modalDragStyle } from "./useModalDrag.ts";
 import type { ModalEdge, ModalSizing } from "./useModalSizing.ts";
 import { useWindowKey } from "./useWindowKey.ts";

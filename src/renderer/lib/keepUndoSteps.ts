@@ -1,4 +1,4 @@
-import { topModal } from "../kit/isFormOpen.ts";
+import { topModal } from "./isFormOpen.ts";
 
 /** Lets Ctrl+Z take back what was typed in one go, and nothing outside the dialog that the user is in. */
 export function keepUndoSteps() {

@@ -4,8 +4,8 @@ import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../../domai
 import { isLinkIntoGroups } from "../../domain/utils/deeplinkFromPayload.ts";
 import { parseDeepLink } from "../../domain/utils/parseDeepLink.ts";
 import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
-import { isFormInAnyTab, isFormOpen } from "../kit/isFormOpen.ts";
 import { callDomain, callForPart, findOpenEntity, focusAppWindow, popOutTab } from "../lib/desktopBridge.ts";
+import { isFormInAnyTab, isFormOpen } from "../lib/isFormOpen.ts";
 import { isSameId } from "../lib/isSameId.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
 import { addTab, isWholeSection, newTab, readHandedTabs, type TabsState } from "../tabs/model.ts";

@@ -1,7 +1,7 @@
 import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
 import { formatDocumentRef, type ReferredDocument } from "../documents/documentRef.ts";
-import { isFormOpen, topModal } from "../kit/isFormOpen.ts";
 import { callDomain, findOpenEntity, livePopoutTabs } from "../lib/desktopBridge.ts";
+import { isFormOpen, topModal } from "../lib/isFormOpen.ts";
 import { isSameId } from "../lib/isSameId.ts";
 import { onePerGroup } from "../lib/onePerGroup.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";

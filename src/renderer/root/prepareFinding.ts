@@ -1,5 +1,5 @@
 import { drawAllIn } from "../kit/hooks/useDrawAll.ts";
-import { topModal } from "../kit/isFormOpen.ts";
+import { topModal } from "../lib/isFormOpen.ts";
 
 /** What tabs and rows say. Their buttons go on taking clicks without it. */
 const NAMES = ".tab-main > *, .row-main > *";

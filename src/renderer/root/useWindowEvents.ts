@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent } from "react";
-import { isFormOpen } from "../kit/isFormOpen.ts";
 import {
   callDomain,
   onChatEvent,
@@ -12,6 +11,7 @@ import {
   onTabsReturn,
 } from "../lib/desktopBridge.ts";
 import { removeGroupValues, removeRowDrafts } from "../lib/groupValues.ts";
+import { isFormOpen } from "../lib/isFormOpen.ts";
 import { announcePush } from "../push/announcePush.ts";
 import { startPushUiContext } from "../push/pushUiContext.ts";
 import { isReloadKey } from "../tabs/isReloadKey.ts";

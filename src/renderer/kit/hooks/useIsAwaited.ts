@@ -1,5 +1,5 @@
 import { useContext, useLayoutEffect, useRef } from "react";
-import { isFormOpen, isModalOpen } from "../isFormOpen.ts";
+import { isFormOpen, isModalOpen } from "../../lib/isFormOpen.ts";
 import { TabShown } from "../TabShown.ts";
 
 /**
