@@ -200,6 +200,11 @@ test("in another order the newest documents get their places, and without any th
     updated_at: new Date().toISOString(),
   });
   expect(await refresh({ ...sorted, newestOnly: true })).toMatchObject({ changed: true });
+
+  const broughtByOtherList = add("Аванс");
+  await refresh();
+  await refresh({ ...sorted, newestOnly: true });
+  expect((await list(sorted)).serverFilter.ids?.[0]).toBe(broughtByOtherList.id);
 });
 
 test("one document that can't be kept takes no other with it", async () => {

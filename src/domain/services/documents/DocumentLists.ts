@@ -103,7 +103,9 @@ export class DocumentLists {
       // Where the newest belong in another order is told by the whole of it, which is long. Mostly there is nothing new.
       const newest = await this.#readList({}, PAGE_SIZE);
       newestCount = newest.storedCount;
-      if (newestCount === 0) return { receivedCount: newest.listed.length, changedCount: 0, hasNews: false };
+      if (newestCount === 0 && this.#hasPlaces(query, newest.listed)) {
+        return { receivedCount: newest.listed.length, changedCount: 0, hasNews: false };
+      }
     }
     const { listed, total, jobs, storedCount } = await this.#readList(query, wantedCount);
     const isWhole = new Set(listed.map(({ id }) => id)).size >= total;
@@ -200,6 +202,13 @@ export class DocumentLists {
     }
     await syncMap.cleanupOrphans("document");
     return removed.length;
+  }
+
+  /** Another list may have brought the newest already. Of a very long one the server has told only the beginning. */
+  #hasPlaces(query: ListQuery, listed: Listed[]) {
+    const { ids, total } = this.getServerFilter(query);
+    const placed = new Set(ids);
+    return placed.size < (total ?? 0) || listed.every(({ id }) => placed.has(id));
   }
 
   #takeProcessing(processing: DocumentProcessingSnapshot) {
