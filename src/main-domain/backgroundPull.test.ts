@@ -57,3 +57,14 @@ test.each([
     await expect.poll(() => events).toHaveLength(3);
   },
 );
+
+test("a list that a sync has just brought isn't asked for once more", async () => {
+  const { dispatch, service } = await startCommands();
+  await dispatch("sync.now");
+  const firstRequests = service.log.length;
+  await dispatch("tags.list", { refresh: true, ifOld: true });
+  // The tags are read in turn.
+  await dispatch("sync.now");
+  const paths = service.log.slice(firstRequests).map(({ path }) => path);
+  expect(paths.filter((path) => path.includes("/api/tags?"))).toHaveLength(1);
+});

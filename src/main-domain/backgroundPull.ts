@@ -36,6 +36,10 @@ type Options = {
 
 /** When the server was last asked for each list, unless that has failed. */
 const askedAt = new Map<string, number>();
+const listKey = (kind: ListEvent, query: object = {}) => JSON.stringify([currentWindowGroup(), kind, query]);
+
+/** For a list that has come with a sync. */
+export const noteListRead = (kind: ListEvent) => void askedAt.set(listKey(kind), Date.now());
 
 /**
  * Brings a list up to date behind the answer that this computer has just given. Never fails: the event tells the windows
@@ -44,9 +48,9 @@ const askedAt = new Map<string, number>();
 export async function backgroundPull(
   kind: ListEvent,
   pull: () => Promise<{ pulled?: number; changed?: boolean }>,
-  { byUser = false, ifOld = false, query = {}, push, onLeftOut, onFailure }: Options = {},
+  { byUser = false, ifOld = false, query, push, onLeftOut, onFailure }: Options = {},
 ) {
-  const list = JSON.stringify([currentWindowGroup(), kind, query]);
+  const list = listKey(kind, query);
   if (ifOld && !isMinuteOld(askedAt.get(list))) return;
   if (isOfflineCooldown() && !byUser) {
     onLeftOut?.();

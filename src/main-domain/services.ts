@@ -30,6 +30,7 @@ import { DesktopUpdateService } from "../domain/services/updates/DesktopUpdateSe
 import { VoiceBundleStorage } from "../domain/services/voice/VoiceBundleStorage.ts";
 import { VoiceDownloadManager } from "../domain/services/voice/VoiceDownloadManager.ts";
 import { ZipArchives } from "../domain/services/zip/ZipArchives.ts";
+import type { ListEvent } from "../domain/utils/bridgeEvents.ts";
 import { APP_SECRET, PUSH_ADDRESS } from "../domain/utils/settings.ts";
 import { validateUpdateHost } from "../domain/utils/updateHostGuard.ts";
 import { FileSystem } from "../platform/FileSystem.ts";
@@ -37,6 +38,7 @@ import type { Host } from "../platform/Host.ts";
 import { resourcesBase } from "../platform/resourcesBase.ts";
 import { SecureStore } from "../platform/SecureStore.ts";
 import { SQLite } from "../platform/SQLite.ts";
+import { noteListRead } from "./backgroundPull.ts";
 import { endOfflineCooldown } from "./offlineCooldown.ts";
 import {
   announceDamage,
@@ -170,12 +172,17 @@ export const syncEngine = new SyncEngine({
   // Open lists show what came.
   onSynced(ran) {
     if (ran.length) endOfflineCooldown();
-    for (const kind of ["tags", "articles", "conferences", "dialogs"] as const) {
-      if (ran.includes(kind)) emitChatEvent(`${kind}-updated`, { offline: false });
+    for (const name of ["tags", "articles", "conferences", "dialogs"] as const) {
+      if (ran.includes(name)) tellOfList(`${name}-updated`);
     }
-    if (ran.includes("documents")) emitChatEvent("docs-updated", { offline: false });
+    if (ran.includes("documents")) tellOfList("docs-updated");
   },
 });
+
+function tellOfList(kind: ListEvent) {
+  noteListRead(kind);
+  emitChatEvent(kind, { offline: false });
+}
 
 export const { activeJobs, dialogTitles, chatFlow } = createChatServices({
   client: savrionClient,
