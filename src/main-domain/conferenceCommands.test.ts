@@ -53,7 +53,7 @@ test("a conference opens without its server, whose news come later", async () =>
 });
 
 test("a notification brings the conference that it is about, also a new one, and takes away one that is gone", async () => {
-  const { dispatch, group, first, events, requests } = await startConferences();
+  const { dispatch, group, first, events, requests, service } = await startConferences();
   const notify = async (conferenceId: number, of = "sales") => {
     events.length = 0;
     const news = { message: "Идёт сейчас", category: "conferences", conferenceId, group: of };
@@ -68,6 +68,11 @@ test("a notification brings the conference that it is about, also a new one, and
   const called = addConference(group, { title: "Срочно", status: "live", owner_id: 2 });
   expect(await notify(called.id)).toMatchObject({ title: "Срочно", status: "live" });
   expect(requests("conferences?")).toBe(listed);
+
+  service.switches.push({ match: `GET /g/sales/api/conferences/${called.id}`, status: 403, times: 2 });
+  called.status = "ended";
+  expect(await notify(called.id)).toMatchObject({ status: "ended" });
+  service.switches.length = 0;
 
   group.conferences.splice(group.conferences.indexOf(called), 1);
   expect(await notify(called.id)).toBeUndefined();

@@ -119,8 +119,14 @@ async function refreshConference({ id, server_id }: ConferenceRow) {
 /** For news of a conference, which need not be here yet. */
 export async function bringConference(serverId: number) {
   const known = await conferences.getByServerId(serverId);
-  if (known) await refreshConference(known);
-  else await conferenceSync.applyServerRow(await savrionClient.getConference(serverId));
+  try {
+    if (known) await refreshConference(known);
+    else await conferenceSync.applyServerRow(await savrionClient.getConference(serverId));
+  } catch (error) {
+    if (!isRefusal(error)) throw error;
+    // Whoever may only take part in it has it in his list.
+    await conferenceSync.pull();
+  }
   emitChatEvent("conferences-updated", {});
 }
 
