@@ -419,6 +419,26 @@ test("whoever comes back to a list has it read anew, once the press that leads t
   await expect.poll(asked).toBe(2);
 });
 
+test("the card of a document leads to a list that is read at once, and not some seconds later", async () => {
+  const page = await openWindow();
+  await sectionButton(page, "Документы").click();
+  await page.getByRole("button", { name: "На главную" }).click();
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(60_000);
+  const body = JSON.stringify({ message: "Готов", category: "documents", group: "sales" });
+  await emit(page, "onPushEvent", { kind: "message", body });
+  await emit(page, "onDeepLink", "korvan://documents?group=sales");
+  const asked = () =>
+    page.evaluate(() =>
+      window.fakeDesktop.calls
+        .filter(({ name }) => name === "docs.list")
+        .map(({ payload }) => Object(payload))
+        .filter(({ refresh, newestOnly }) => refresh && newestOnly)
+        .map(({ ifOld }) => ifOld),
+    );
+  await expect.poll(asked).toEqual([false]);
+});
+
 test("a start that failed says why and goes on when the user comes back", async () => {
   const page = await openWindow({ authStatus: { error: "Диск переполнен" } });
   await page.getByText("Диск переполнен").waitFor();

@@ -48,8 +48,11 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
   const changesHere = useSettled(useChangesHere(), 1000);
   const returns = useReturns();
   const server = useServerRefresh(
-    ({ byUser, ...request }) =>
-      callForPart("docs.list", { ...serverQuery, refresh: true, userRefresh: byUser, ...request }, NO_ROWS),
+    ({ byUser, ifOld, newestOnly }) => {
+      // A card may have led to the list. It would move under the hand when its own refresh comes.
+      const refresh = { refresh: true, userRefresh: byUser, ifOld: ifOld && !isPushDue.current, newestOnly };
+      return callForPart("docs.list", { ...serverQuery, ...refresh }, NO_ROWS);
+    },
     "docs-updated",
     {
       // Only the server knows where a document belongs here that was sent or renamed, be it in another tab, and what has come
@@ -73,7 +76,7 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
     // On a slow line they would pile up.
     if (!server.isRefreshing) server.refresh({ newestOnly: !sortBy && isAllInFront });
   });
-  usePushedRefresh(group, server.refresh);
+  const isPushDue = usePushedRefresh(group, server.refresh);
 
   const isCurrent = data?.query === readDocuments;
   const isServerAwaited = isByServer && isCurrent && answer?.serverFilter.ids === null;

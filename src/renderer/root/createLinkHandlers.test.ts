@@ -109,14 +109,6 @@ test.each([
   }
 });
 
-test("a click on the card of a document has the newest ones read at once", async () => {
-  const domain = vi.fn(async () => null);
-  const { links } = await openWindow({ domain });
-  links.openLink("korvan://documents?group=sales");
-  const request = expect.objectContaining({ refresh: true, newestOnly: true });
-  await vi.waitFor(() => expect(domain).toHaveBeenCalledWith("docs.list", request));
-});
-
 test("a dialog that another window shows comes forward there, and here all stays as it is", async () => {
   const { workspace, links, focusAppWindow, views } = await openWindow({
     hasForm: true,

@@ -4,7 +4,7 @@ import { buildConferenceWebInviteUrl, parseConferenceAppLink } from "../../domai
 import { isLinkIntoGroups } from "../../domain/utils/deeplinkFromPayload.ts";
 import { parseDeepLink } from "../../domain/utils/parseDeepLink.ts";
 import type { TabView, ViewName } from "../../domain/utils/tabView.ts";
-import { callDomain, callForPart, findOpenEntity, focusAppWindow, popOutTab } from "../lib/desktopBridge.ts";
+import { callDomain, findOpenEntity, focusAppWindow, popOutTab } from "../lib/desktopBridge.ts";
 import { isFormInAnyTab, isFormOpen } from "../lib/isFormOpen.ts";
 import { isSameId } from "../lib/isSameId.ts";
 import { parseConnectLink } from "../lib/parseConnectLink.ts";
@@ -66,10 +66,7 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
     const isInItsGroup = !group || (await session.switchTo(group).catch(() => false));
     // Ids of a group that cannot be shown would lead to something else here.
     const { screen, dialogId = null, id = null } = isInItsGroup ? route : { screen: route.screen };
-    if (screen === "documents") {
-      navigate({ name: "documents" }, "hub");
-      askForNewestDocuments();
-    }
+    if (screen === "documents") navigate({ name: "documents" }, "hub");
     if (screen === "conference") {
       const toView = (conferenceId: number) => ({ name: "conference", conferenceId }) as const;
       await openOnce(callDomain("conf.list"), id, toView, () => openConference(id));
@@ -189,12 +186,6 @@ export function createLinkHandlers(workspace: WorkspaceStore, session: Session, 
 async function findConference(serverId: string | number, request: { refresh?: true; userRefresh: true }) {
   const rows = await callDomain("conf.list", request);
   return rows.find(({ server_id }) => isSameId(server_id, serverId));
-}
-
-/** A list that is open already would ask some seconds later, and move under the hand. */
-function askForNewestDocuments() {
-  const request = { refresh: true, userRefresh: true, newestOnly: true };
-  callForPart("docs.list", request, { offset: 0, limit: 0 }).catch(() => {});
 }
 
 /** Brings forward another window that shows the dialog of this view; tells whether there is one. */

@@ -2,7 +2,7 @@ import { useContext, useEffect, useEffectEvent, useRef } from "react";
 import { RETURN_PRESS_MS } from "../../../domain/utils/returnPressMs.ts";
 import { TabShown } from "../TabShown.ts";
 
-/** Calls back whenever somebody comes back to the screen, by its tab or from another program. */
+/** Calls back whenever somebody comes back to the screen, by its tab or, a moment later, from another program. */
 export function useReturn(onReturn: () => void) {
   const isShown = useContext(TabShown);
   const wasShown = useRef(false);
@@ -14,7 +14,7 @@ export function useReturn(onReturn: () => void) {
       clearTimeout(timer);
       timer = setTimeout(() => comeBack(), RETURN_PRESS_MS);
     };
-    if (wasShown.current) comeBackSoon();
+    if (wasShown.current) comeBack();
     wasShown.current = true;
     window.addEventListener("focus", comeBackSoon);
     return () => {
