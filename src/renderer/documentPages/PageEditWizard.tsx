@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { failureText } from "../../domain/utils/humanizeError.ts";
-import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { useCommands } from "../kit/hooks/useCommands.ts";
+import { useQuestion } from "../kit/hooks/useQuestion.tsx";
 import { callDomain, pickFiles } from "../lib/desktopBridge.ts";
 import { createPagePictures } from "./createPagePictures.ts";
 import { DocumentMergeModal } from "./DocumentMergeModal.tsx";
@@ -29,7 +29,7 @@ export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Pr
   const { mode, title } = plan;
   const [existingCount, setExistingCount] = useState(plan.existingCount);
   const [list, setList] = useState<PageList>(plan);
-  const [asked, setAsked] = useState<"replace" | "close" | null>(null);
+  const { ask, question } = useQuestion();
   const [pictures] = useState(createPagePictures);
   useEffect(() => pictures.forget, [pictures]);
 
@@ -72,7 +72,7 @@ export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Pr
     else if (mode === "append") onClose();
   }
 
-  const question =
+  const replacement =
     mode === "edit"
       ? {
           title: "Собрать файл заново?",
@@ -84,6 +84,14 @@ export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Pr
           text: `Было страниц: ${existingCount}. Станет: ${existingCount + count}. Файл документа будет заменён, история версий сохранится; индексирование в графе запустится заново.`,
           confirmLabel: "Заменить файл",
         };
+
+  const askToClose = () =>
+    ask({
+      title: "Закрыть без сохранения?",
+      text: "Изменения страниц пропадут, документ останется прежним.",
+      confirmLabel: "Закрыть",
+      act: async () => onClose(),
+    });
 
   return (
     <>
@@ -100,29 +108,12 @@ export function PageEditWizard({ id, plan, onClose, onReplaced, onOutdated }: Pr
         onRotate={(index) => setPages(turnPage(pages, index))}
         onRemove={removePage}
         onAddFiles={() => run("add", addFiles)}
-        onConfirm={() => setAsked("replace")}
-        onCancel={isEdited ? () => setAsked("close") : onClose}
+        onConfirm={() => ask({ ...replacement, tone: "accent", act: () => run("replace", replaceFile) })}
+        onCancel={isEdited ? askToClose : onClose}
       >
         <p className="pages-of">{title || "Документ"}</p>
       </DocumentMergeModal>
-      <ConfirmDialog
-        {...question}
-        open={asked === "replace"}
-        tone="accent"
-        onCancel={() => setAsked(null)}
-        onConfirm={() => {
-          setAsked(null);
-          run("replace", replaceFile);
-        }}
-      />
-      <ConfirmDialog
-        open={asked === "close"}
-        title="Закрыть без сохранения?"
-        text="Изменения страниц пропадут, документ останется прежним."
-        confirmLabel="Закрыть"
-        onCancel={() => setAsked(null)}
-        onConfirm={onClose}
-      />
+      {question}
     </>
   );
 }
