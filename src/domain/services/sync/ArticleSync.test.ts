@@ -138,6 +138,18 @@ test("a tag at which the server fails keeps no other from its article", async ()
   }
 });
 
+test("a tag that was deleted in a push which then broke off is not given to an article again and again", async () => {
+  const { articles, articleSync, tags, tagSync, service, here } = await startPulled();
+  const [deleted, other] = await tags.getAll();
+  await articles.addTag(here.id, deleted?.id ?? 0);
+  await tags.softDelete(deleted?.id ?? 0);
+  await tags.update(other?.id ?? 0, { description: "Новое" });
+  service.switches.push({ match: "PATCH", times: 1, fault: "drop-in-header" });
+  await expect(tagSync.push()).rejects.toMatchObject({ name: "NetworkError" });
+  await tagSync.push();
+  expect(await articleSync.push()).toEqual({ pushed: 0, rejected: [] });
+});
+
 const HOUR_MS = 60 * 60 * 1000;
 const FORBIDDEN = { status: 403 };
 

@@ -34,7 +34,6 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
   const counts = { deleted: 0, updated: 0, created: 0 };
   const forbidden = forbiddenWork(needs, type);
   let hasRestored = false;
-  let hasRemoved = false;
 
   try {
     return await logRun(syncLog, { entity: type, direction: "push", logName }, push);
@@ -49,7 +48,8 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
     // What the user deleted while it was being sent.
     await pushDeletes();
     report.count = counts.deleted + counts.updated + counts.created;
-    if (hasRemoved) await syncMap.cleanupOrphans(type);
+    // An earlier push may have broken off before this, and other rows would ask for tags that are gone.
+    await syncMap.cleanupOrphans(type);
     await pushTagLinks({ type, syncMap, calls: entity.tagLinks, reject });
 
     const rejected = [...rejections.values()];
@@ -78,7 +78,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
         }
       }
       entity.tombstones?.remember(row);
-      await remove(row.id);
+      await rows.hardDelete(row.id);
       counts.deleted += 1;
     }
   }
@@ -95,7 +95,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
         if (await isGone(error, entity.getPage)) {
           await transaction(async () => {
             await entity.keepText?.(row.id, { isGone: true });
-            await remove(row.id);
+            await rows.hardDelete(row.id);
           });
         } else if (await refuse(row, error)) {
           await takeBack(row.id);
@@ -137,11 +137,6 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
       const row = leftOut.has(id) ? null : await rows.getById(id);
       if (row?.sync_state === "pending_push") yield row;
     }
-  }
-
-  async function remove(id: number) {
-    await rows.hardDelete(id);
-    hasRemoved = true;
   }
 
   /** The next pull brings the row as it stands on the server. */
