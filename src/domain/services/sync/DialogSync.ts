@@ -10,11 +10,11 @@ import type { ServiceDialog, ServiceMessage } from "../client/dialogs.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
 import { groupRuns, type PushOptions } from "./groupRuns.ts";
-import { isGone } from "./isGone.ts";
 import { isWithdrawn } from "./isWithdrawn.ts";
 import { logRun, type Rejection, reportRejections } from "./logRun.ts";
 import { type Outcome, pullList, type Transaction } from "./pullList.ts";
 import type { PageRequest } from "./readList.ts";
+import { isGone, isRefusedAlone } from "./rowRefusals.ts";
 import { throwIfGeneral } from "./throwIfGeneral.ts";
 
 type Needs = {
@@ -33,7 +33,7 @@ type FetchedDialog = ServiceDialog & {
 };
 
 /** How a dialog must be refused to go, and whether a list that can be trusted lacks it as well. */
-type Sign = { statuses?: number[]; isUnlisted?: boolean };
+type Evidence = { statuses?: number[]; isUnlisted?: boolean };
 
 export type DialogSync = ReturnType<typeof createDialogSync>;
 
@@ -194,10 +194,10 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
   }
 
   /** A dialog can be missing from the list for other reasons than its deletion, so the server is asked for each. */
-  async function removeMissing(missing: { id: number }[], sign: Sign = { isUnlisted: true }) {
+  async function removeMissing(missing: { id: number }[], evidence: Evidence = { isUnlisted: true }) {
     for (let start = 0; start < missing.length; start += DETAIL_CHUNK) {
       await Promise.all(
-        missing.slice(start, start + DETAIL_CHUNK).map(({ id }) => removeWithdrawn(id, sign)),
+        missing.slice(start, start + DETAIL_CHUNK).map(({ id }) => removeWithdrawn(id, evidence)),
       );
     }
   }
@@ -207,12 +207,12 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
    * whether it did. The user's own goes only with a list that lacks it: nobody else can have withdrawn it, and a server that
    * was set back to an earlier day may only have lost it.
    */
-  async function removeWithdrawn(id: number, { statuses = [403, 404], isUnlisted = false }: Sign = {}) {
+  async function removeWithdrawn(id: number, { statuses = [403, 404], isUnlisted = false }: Evidence = {}) {
     const { server_id: serverId, user_id: ownerId = null } = (await dialogs.getById(id)) ?? {};
     if (!serverId) return false;
     const isOthers = async () => ownerId !== null && ownerId !== (await client.getProfile()).id;
     const isGoneBy = async (error: unknown) =>
-      (isUnlisted || (await isOthers())) && isGone(error, client.getDialogs, statuses);
+      (await isRefusedAlone(error, client.getDialogs, statuses)) && (isUnlisted || isOthers());
     const mustGo = await isWithdrawn(client, () => client.getDialog(serverId), isGoneBy).catch((error) => {
       console.warn(`[DialogSync] missing dialog ${id} stays:`, errorMessage(error));
       return false;

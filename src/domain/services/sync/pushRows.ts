@@ -4,11 +4,10 @@ import { isRefusal, ServerError } from "../../utils/serviceErrors.ts";
 import { contentDigest } from "./contentDigest.ts";
 import type { SyncedEntity, SyncNeeds } from "./entitySync.ts";
 import { forbiddenWork } from "./forbiddenWork.ts";
-import { isForbidden } from "./isForbidden.ts";
-import { isGone } from "./isGone.ts";
 import { logRun, type Rejection, type RunReport, reportRejections } from "./logRun.ts";
 import { pushTagLinks } from "./pushTagLinks.ts";
 import type { Refusals } from "./refusals.ts";
+import { isForbidden, isGone } from "./rowRefusals.ts";
 import type { SentRow } from "./storeServerRows.ts";
 import { throwIfGeneral } from "./throwIfGeneral.ts";
 
