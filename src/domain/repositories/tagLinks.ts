@@ -14,10 +14,11 @@ export type TagLinks = ReturnType<typeof tagLinks>;
 
 /** The tags of the rows of one kind. Table and column names come from the code, never from data. */
 export function tagLinks(openDb: OpenDb, { name: table, owner, tag = "tag_id" }: LinkTable) {
-  async function inState(state: TagLink["state"]) {
+  async function inState(state: TagLink["state"], condition = "TRUE") {
     const db = await openDb();
     return db.getAllAsync<TagLink>(
-      `SELECT ${owner} AS ownerId, ${tag} AS tagId, sync_state AS state FROM ${table} WHERE sync_state = ?`,
+      `SELECT ${owner} AS ownerId, ${tag} AS tagId, sync_state AS state FROM ${table}
+       WHERE sync_state = ? AND ${condition}`,
       [state],
     );
   }
@@ -52,7 +53,8 @@ export function tagLinks(openDb: OpenDb, { name: table, owner, tag = "tag_id" }:
       ]);
     },
 
-    getPendingTagPushes: () => inState("pending_push"),
+    /** A link outlives its tag, but then there is nothing to send. */
+    getPendingTagPushes: () => inState("pending_push", `${tag} IN (SELECT id FROM tags)`),
 
     getPendingTagDeletes: () => inState("pending_delete"),
 

@@ -52,6 +52,8 @@ test("what the user writes reaches the server with those tags that it knows", as
   expect(created).toMatchObject({ title: "Скидки", content: "До пятницы", status: "draft" });
   expect(tagsOf(group, "articles", created?.id ?? 0).map(({ name }) => name)).toEqual([known?.name]);
   expect(await articles.getPendingTagPushes()).toMatchObject([{ ownerId: id, tagId: unsentTagId }]);
+  await tags.hardDelete(unsentTagId);
+  expect(await articles.getPendingTagPushes()).toEqual([]);
 });
 
 test.each([
