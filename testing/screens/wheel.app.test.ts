@@ -35,19 +35,21 @@ test("the wheel passes over no message on its way through a long dialog, up or d
       return Number(/\d+/.exec(first?.textContent ?? "")?.[0]);
     });
   /** The longest way between two looks while the wheel is turned until `isThere`. */
-  async function turn(wheel: "4" | "5", isThere: (day: number) => boolean) {
+  async function turn(wheel: "4" | "5", everyMs: number, isThere: (day: number) => boolean) {
     let longest = 0;
     for (let day = await firstInSight(); !isThere(day); ) {
-      app.display?.hand("click", wheel);
-      await page.waitForTimeout(50);
+      // Several at once: whoever waits for the page in between never turns the wheel while it draws.
+      app.display?.hand("click", "--repeat", "5", "--delay", String(everyMs), wheel);
       const next = await firstInSight();
       longest = Math.max(longest, Math.abs(next - day));
       day = next;
     }
     return longest;
   }
-  expect(await turn("4", (day) => day < 120)).toBeLessThan(15);
+  expect(await turn("4", 50, (day) => day < 150)).toBeLessThan(15);
+  // At this pace the next turn comes when the list has just come to rest.
+  expect(await turn("4", 310, (day) => day < 110)).toBeLessThan(15);
   await page.getByRole("button", { name: "Наверх" }).click();
   await expect.poll(firstInSight).toBe(1);
-  expect(await turn("5", (day) => day > 60)).toBeLessThan(15);
+  expect(await turn("5", 50, (day) => day > 60)).toBeLessThan(15);
 }, 120_000);

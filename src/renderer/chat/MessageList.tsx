@@ -34,7 +34,7 @@ export const MessageList = memo((props: Props) => {
 
   return (
     <div className="messages">
-      <div ref={list} className="messages-scroller" onScroll={place.onScroll}>
+      <div ref={list} className="messages-scroller" onScroll={place.onScroll} onWheel={place.onWheel}>
         <div ref={place.column} className="messages-column">
           {known.length === 0 && (
             <p className="messages-empty note">Задайте вопрос — ответ появится здесь.</p>

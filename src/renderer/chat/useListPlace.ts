@@ -9,6 +9,10 @@ const PART_SIZE = 30;
 const FOLLOW_BOTTOM_PX = 96;
 const SCROLL_FAB_DELAY_MS = 180;
 const REST_MS = 100;
+/** More than a turn of the wheel takes. */
+const GLIDE_MS = 300;
+/** All sizes are rounded, and zoomed. */
+const EDGE_PX = 4;
 /** What an answer has of a sheet of A4 below a short question, in pixels of the window. */
 const SHEET_WIDTH = 680;
 const SHEET_HEIGHT = 960;
@@ -32,7 +36,7 @@ export function useListPlace(
 ) {
   const column = useRef<HTMLDivElement>(null);
   const place = useRef({ isFollowing: true, toEnd: 0 });
-  const restTimer = useRef<number>(undefined);
+  const restTimers = useRef<{ list?: number; wheel?: number }>({});
   const endFrom = Math.max(earlierCount, count - PART_SIZE);
   const [drawnFrom, setFrom] = useState(endFrom);
   const from = Math.max(earlierCount, Math.min(drawnFrom, endFrom));
@@ -49,25 +53,36 @@ export function useListPlace(
     const isFollowing = hasEnd && toEnd <= FOLLOW_BOTTOM_PX && toEnd <= place.current.toEnd;
     place.current = { isFollowing, toEnd };
     const limit = Math.max(0.4 * clientHeight, 200);
-    const next = { fromStart: toStart > limit, fromEnd: toEnd > limit || !hasEnd };
+    const next = { fromStart: toStart > limit || from > earlierCount, fromEnd: toEnd > limit || !hasEnd };
     setFar((old) => (old.fromStart === next.fromStart && old.fromEnd === next.fromEnd ? old : next));
-    // The browser glides to where the wheel leads, and what is added on its way there leads it elsewhere.
-    if (restTimer.current) return;
-    if (toStart < 2 * clientHeight) setFrom(Math.max(0, from - PART_SIZE));
-    if (toEnd < 2 * clientHeight && !hasEnd) {
+    // The browser glides to where the wheel leads, and what is added on its way there leads it elsewhere. The next turn may
+    // come while messages are drawn, so that is done only at an edge, from which it can't glide on.
+    if (restTimers.current.list || restTimers.current.wheel) return;
+    if (toStart < EDGE_PX) setFrom(Math.max(0, from - PART_SIZE));
+    if (toEnd < EDGE_PX && !hasEnd) {
       setTo(to + PART_SIZE < count ? to + PART_SIZE : Number.POSITIVE_INFINITY);
       // At its very end, or a rounded pixel behind it, the list would stay there, whatever is drawn below.
       if (toEnd <= 0) list.current.scrollTop = -1;
     }
   }
 
-  function onScroll() {
-    window.clearTimeout(restTimer.current);
-    restTimer.current = window.setTimeout(() => {
-      restTimer.current = undefined;
+  function waitForRest(mover: "list" | "wheel", ms: number) {
+    const timers = restTimers.current;
+    window.clearTimeout(timers[mover]);
+    timers[mover] = window.setTimeout(() => {
+      timers[mover] = undefined;
       lookAgain();
-    }, REST_MS);
+    }, ms);
+  }
+
+  function onScroll() {
+    waitForRest("list", REST_MS);
     look();
+  }
+
+  function onWheel() {
+    // While an answer grows below, the browser glides at the edge, too.
+    if (isStreaming) waitForRest("wheel", GLIDE_MS);
   }
 
   const lookAgain = useEffectEvent(look);
@@ -135,6 +150,7 @@ export function useListPlace(
   return {
     column,
     onScroll,
+    onWheel,
     from,
     to,
     isFarFromStart: far.fromStart,
