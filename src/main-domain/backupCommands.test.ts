@@ -471,9 +471,11 @@ test.each([
 test("a restore that has replaced the data succeeds, whatever goes wrong after it, and is not repeated", async () => {
   const { profile, uri } = await createProfileWithBackup();
   const domain = await startDomain(profile);
-  const { setChatEventSink } = await import("./sinks.ts");
+  const { setChatEventSink, setSyncSoon } = await import("./sinks.ts");
   const events: unknown[] = [];
   setChatEventSink((event) => events.push(event));
+  const syncSoon = vi.fn();
+  setSyncSoon(syncSoon);
   const remove = domain.files.deleteAsync.bind(domain.files);
   vi.spyOn(domain.files, "deleteAsync").mockImplementation(async (address) => {
     if (address.endsWith("restore.json")) throw new Error("EBUSY: resource busy or locked");
@@ -483,6 +485,7 @@ test("a restore that has replaced the data succeeds, whatever goes wrong after i
 
   expect(await domain.backupsRestore({ uri })).toMatchObject({ groupsRestored: ["my_group_1"] });
   expect(events).toContainEqual({ kind: "data-restored", payload: { groups: ["dunmara", "my_group_1"] } });
+  expect(syncSoon.mock.calls).toEqual([["dunmara"], ["my_group_1"]]);
   for (const group of [null, "my_group_1"]) await addTag(domain, group, "later");
   const next = await startDomain(profile);
   expect(await tagNames(next, null)).toEqual(["shared", "later"]);

@@ -126,6 +126,8 @@ export function announceGroupsChanged() {
 /** Every window starts afresh: the rows that it shows may have been replaced under it. */
 export function announceRestoredData(groups: string[]) {
   withWindowGroup(null, () => emitChatEvent("data-restored", { groups }));
+  // What was not sent yet when the backup was made waits there again, perhaps in groups that no window shows.
+  for (const group of groups) withWindowGroup(group, syncSoon);
 }
 
 /** Nothing of the user before may stay on view, nor in the memory of a page. */
