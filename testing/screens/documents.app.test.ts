@@ -217,12 +217,19 @@ test("in a low window suggestions leave the field in sight, and the wheel leads 
   await field.fill("");
 
   const count = running.group.documents.length;
-  const last = page.locator(`.list-row[data-index="${count - 1}"]`);
-  await page.mouse.move(340, 360);
-  await expect
-    .poll(async () => {
-      await page.mouse.wheel(0, 200);
-      return (await last.count()) > 0 && isInSight(last);
-    })
-    .toBe(true);
+  const turnUntilSeen = async (index: number, wheel: number) => {
+    const row = page.locator(`.list-row[data-index="${index}"]`);
+    await page.mouse.move(340, 360);
+    await expect
+      .poll(async () => {
+        await page.mouse.wheel(0, wheel);
+        return (await row.count()) > 0 && isInSight(row);
+      })
+      .toBe(true);
+  };
+  await turnUntilSeen(count - 1, 200);
+  // Whoever has gone back to the tools finds the first rows, too.
+  await page.setViewportSize({ width: 683, height: 450 });
+  await page.locator(".screen.listing").evaluate((screen) => screen.scrollTo(0, 0));
+  await turnUntilSeen(0, -200);
 });

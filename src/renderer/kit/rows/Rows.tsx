@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useCallback, useEffect, useRef } from "react";
+import { type ComponentProps, type ReactNode, useCallback, useEffect, useRef, type WheelEvent } from "react";
 import type { RowKey } from "./findRow.ts";
 import { Row as RowInList } from "./Row.tsx";
 import { useActiveRow } from "./useActiveRow.ts";
@@ -66,7 +66,7 @@ export function Rows<Row>(props: Props<Row>) {
   return (
     <div className={["rows", isCompact && "compact", props.className].filter(Boolean).join(" ")}>
       {props.head && <div className="rows-head">{props.head}</div>}
-      <div ref={scroller} className="rows-scroller" {...events}>
+      <div ref={scroller} className="rows-scroller" {...events} onWheel={scrollBackInLowWindow}>
         {stack.blocks.map((block, number) => {
           const section = sections?.[number];
           return (
@@ -103,6 +103,11 @@ export function Rows<Row>(props: Props<Row>) {
       </div>
     </div>
   );
+}
+
+/** There the list doesn't scroll before its screen is at its end, and its first rows may be out of sight by then. */
+function scrollBackInLowWindow({ deltaY, currentTarget: list }: WheelEvent<HTMLElement>) {
+  if (deltaY < 0 && getComputedStyle(list).overflowY === "hidden") list.scrollBy(0, deltaY);
 }
 
 /** The active row stays even when it is out of sight: the focus would go with it. */
