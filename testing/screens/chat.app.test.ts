@@ -34,7 +34,8 @@ const field = () => page.getByRole("textbox", { name: "Вопрос…" });
 const messages = () => page.locator(".bubble").allInnerTexts();
 
 async function openDialog() {
-  await page.getByRole("button", { name: new RegExp(`^${dialog.title}`) }).click();
+  // By a key: the list may still move, and a click would go beside the row.
+  await page.getByRole("button", { name: new RegExp(`^${dialog.title}`) }).press("Enter");
   await page.getByText("В конце марта.").waitFor();
 }
 
@@ -211,6 +212,7 @@ test("a changed question gives back what was being written, which is still there
 
 test("a click on a dialog leads the cursor into its question, and a key leaves it in the list", async () => {
   const row = button(new RegExp(`^${dialog.title}`));
+  await row.click();
   await page.keyboard.type("А по цене");
   await row.click();
   await page.keyboard.type("?");
