@@ -515,6 +515,8 @@ test("a low window leaves room for the answer above a long question and all its 
       .evaluate(({ clientHeight, parentElement }) => clientHeight / (parentElement?.clientHeight ?? 0));
   await expect.poll(share).toBeCloseTo(0.3, 1);
   expect(await isInSight(button("Отправить"))).toBe(true);
+  await page.setViewportSize({ width: 683, height: 375 });
+  await expect.poll(() => isInSight(button("Вручную"))).toBe(true);
   await page.setViewportSize({ width: 1280, height: 800 });
 });
 

@@ -268,6 +268,8 @@ export function ChatScreen(props: Props) {
         )}
         <Composer
           fieldRef={field}
+          // The frame has room for two where the window is high enough.
+          rows={1}
           // A question that was refused here would hide the reason.
           text={isForeign ? "" : text}
           onText={input.setText}
