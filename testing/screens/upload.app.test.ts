@@ -49,8 +49,12 @@ test("a scan is called what stands on it, another file what the user writes, and
   await button(/^Распознать и озаглавить/).click();
   // Whoever sends them now sends the names of the files.
   await expect.poll(() => page.getByText("· распознаём…").count()).toBe(2);
+  const noteTitle = page.getByLabel("Заметка.txt");
+  await noteTitle.fill("Позвонить на склад и спросить, когда привезут фанеру, ".repeat(3));
   await page.getByLabel("Копия.pdf").fill("Копия накладной");
   await page.keyboard.press("Enter");
+  // One reads how it begins before one writes another.
+  expect(await noteTitle.evaluate(({ scrollLeft }) => scrollLeft)).toBe(0);
   await page.keyboard.type("Склад, звонок");
   expect(await findAccessFaults(page)).toEqual([]);
   const scanTitle = () => page.getByLabel(/скан\.pdf/).inputValue();

@@ -65,6 +65,7 @@ function leadToNextTitle(event: KeyboardEvent<HTMLInputElement>) {
   const next = step && titles[titles.indexOf(event.currentTarget) + step];
   if (!next) return;
   event.preventDefault();
+  // Chosen first, a long title shows its beginning.
+  next.setSelectionRange(0, next.value.length);
   next.focus();
-  next.select();
 }
