@@ -105,6 +105,16 @@ test("a meeting that was left unsaved comes back as it was chosen, and without i
   expect(await button("По приглашению").getAttribute("aria-pressed")).toBe("true");
   await button("Отмена").click();
 
+  // Nothing is left where all was chosen back.
+  await button("Новая видеоконференция").click();
+  await button("Повторяется").click();
+  await button("Постоянная").click();
+  await button("Закрыть").click();
+  await button("Новая видеоконференция").click();
+  await page.getByLabel("Название *").waitFor();
+  expect(await page.getByText("Здесь то, что вы не успели сохранить.").count()).toBe(0);
+  await button("Отмена").click();
+
   // Also what was chosen before anything was written.
   const nextYear = new Date().getFullYear() + 1;
   await button("Новая видеоконференция").click();

@@ -53,11 +53,15 @@ type Choices = ConferenceValues & NewMembers & { tagIds: number[] | null; selfPu
 
 /**
  * What of a new conference is kept with its texts. A password is never written down, and without it a link would let in
- * more people than was meant.
+ * more people than was meant. The repetition of a permanent room stands nowhere in the form.
  */
-function allButPassword({ access, guestPassword, ...choices }: Choices): Partial<Choices> {
+function allButPassword({ access, guestPassword, repeat, ...choices }: Choices): Partial<Choices> {
   const needsPassword = guestPassword !== "" && GuestLinkAccessLevels.includes(access);
-  return { ...choices, ...(!needsPassword && { access }) };
+  return {
+    ...choices,
+    ...(choices.type !== "persistent" && { repeat }),
+    ...(!needsPassword && { access }),
+  };
 }
 
 /** Of the settings that are folded away. */
