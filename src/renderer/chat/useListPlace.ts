@@ -71,7 +71,8 @@ export function useListPlace(
     window.clearTimeout(timers[mover]);
     timers[mover] = window.setTimeout(() => {
       timers[mover] = undefined;
-      lookAgain();
+      // At once: a moment later it may rest no more.
+      flushSync(lookAgain);
     }, ms);
   }
 
