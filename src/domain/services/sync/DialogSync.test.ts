@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { addDialog, addMessage } from "../../../../testing/service/dialogs.ts";
 import { startSync } from "../../../../testing/startSync.ts";
@@ -97,6 +98,24 @@ test("a title from here outlasts a server that has found none, and is not asked 
   await dialogSync.pull();
   const kept = { title: "Сколько времени на приёмку?", access_level: "public", sync_state: "synced" };
   expect(await dialogs.getById(here.id)).toMatchObject(kept);
+});
+
+test("who may read a dialog is told as the server has it, also after a title came here later", async () => {
+  const { dialogSync, dialogs, onServer, here, actDuring } = await startPulled();
+  const access = async () => (await dialogs.getById(here.id))?.access_level;
+  // On another device, before its new title was read here.
+  Object.assign(onServer, { access_level: "public", title: "Приёмка", updated_at: new Date().toISOString() });
+  await pause(5);
+  await dialogs.update(here.id, { title: "Приёмка" });
+  await pause(5);
+  await dialogSync.pull();
+  expect(await access()).toBe("public");
+
+  // An answer that was under way when somebody changed it here.
+  await actDuring("GET /g/sales/api/v1/dialogs?", dialogSync.pull, () =>
+    dialogs.update(here.id, { access_level: "invitation_only" }),
+  );
+  expect(await access()).toBe("invitation_only");
 });
 
 test("a question that is asked while its dialog is fetched stays, and the dialog is fetched again", async () => {

@@ -2,7 +2,7 @@ import type { DialogRepository } from "../../repositories/DialogRepository.ts";
 import type { MessageRepository } from "../../repositories/MessageRepository.ts";
 import type { SyncLogRepository } from "../../repositories/SyncLogRepository.ts";
 import type { DialogRow } from "../../utils/chat.ts";
-import { compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
+import { changedAtMs, compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
 import { DEFAULT_DIALOG_TITLE, isDefaultDialogTitle } from "../../utils/dialogTitle.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { AuthError, isRefusal } from "../../utils/serviceErrors.ts";
@@ -97,6 +97,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
   async function pullOnce() {
     const group = requireWindowGroup();
     const startedAt = performance.now();
+    const askedAtMs = Date.now();
     // The list doesn't tell of new messages.
     const isFull = !isRecent(lastFullDetailAt.get(group), FULL_DETAIL_INTERVAL_MS);
     const disturbed = new Map<string, ServiceDialog>();
@@ -165,7 +166,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
         if (row) await dialogs.hardDelete(row.id);
         return "skipped";
       }
-      const outcome = await storeDialog(row, dialog);
+      const outcome = await storeDialog(row, dialog, askedAtMs);
       const id = row?.id ?? (await dialogs.getByUuid(dialog.uuid))?.id;
       if (found === "whole" && id) {
         const merged = await mergeMessages({ id, uuid: dialog.uuid }, sent, version);
@@ -176,18 +177,22 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     }
   }
 
-  async function storeDialog(row: DialogRow | null, dialog: ServiceDialog): Promise<Outcome> {
+  async function storeDialog(
+    row: DialogRow | null,
+    dialog: ServiceDialog,
+    askedAtMs = Date.now(),
+  ): Promise<Outcome> {
     // Until the server has found a name, the dialog bears its first question here.
     const title = isDefaultDialogTitle(dialog.title) ? (row?.title ?? dialog.title) : dialog.title;
-    if (row && compareByUpdatedAt(row, dialog) === "local") {
+    // Only deletions wait here. Any other change has reached the server first, and the answer lacks it if it came later.
+    const isUnheard = row?.sync_state === "pending_delete" || changedAtMs(row) >= askedAtMs;
+    if (row && isUnheard && compareByUpdatedAt(row, dialog) === "local") {
       const { user_id, share_link_hash } = row;
       await dialogs.backfillMetadata(row.id, {
         user_id: user_id ?? dialog.user_id,
         share_link_hash: share_link_hash ?? dialog.share_link_hash,
       });
-      // A change that the server has by now leaves nothing unsent, and the dialog need not be fetched each time.
-      const isSent = row.title === title && row.access_level === dialog.access_level;
-      if (row.sync_state !== "pending_push" || !isSent) return "skipped";
+      return "skipped";
     }
     await dialogs.upsertFromServer({ ...dialog, title });
     return row ? "updated" : "new";
