@@ -185,7 +185,7 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     // Until the server has found a name, the dialog bears its first question here.
     const title = isDefaultDialogTitle(dialog.title) ? (row?.title ?? dialog.title) : dialog.title;
     // Only deletions wait here. Any other change has reached the server first, and the answer lacks it if it came later.
-    const isUnheard = row?.sync_state === "pending_delete" || changedAtMs(row) >= askedAtMs;
+    const isUnheard = row?.sync_state === "pending_delete" || changedAtMs(row) > askedAtMs;
     if (row && isUnheard && compareByUpdatedAt(row, dialog) === "local") {
       const { user_id, share_link_hash } = row;
       await dialogs.backfillMetadata(row.id, {
