@@ -517,6 +517,11 @@ test("a low window leaves room for the answer above a long question and all its 
   expect(await isInSight(button("Отправить"))).toBe(true);
   await page.setViewportSize({ width: 683, height: 375 });
   await expect.poll(() => isInSight(button("Вручную"))).toBe(true);
+  await page.setViewportSize({ width: 910, height: 455 });
+  // One turn of the wheel leads to the last option.
+  await button("Вручную").hover();
+  await page.mouse.wheel(0, 500);
+  await expect.poll(() => isInSight(page.getByRole("textbox", { name: "Поиск тегов" }))).toBe(true);
   await page.setViewportSize({ width: 1280, height: 800 });
 });
 
