@@ -26,10 +26,10 @@ test("a tag is created under another, keeps its parent when only its text change
   await button("Новый тег").click();
   await button("Создать").click();
   await page.getByText("Введите название тега").waitFor();
-  // One that comes from the server only now can be chosen as well.
+  // One that comes from the server only now can be chosen as well, and moves no other away under the hand.
   addTag(running.group, { name: "Склад" });
   await page.evaluate(() => window.desktop.domain("tags.list", { refresh: true }));
-  await page.getByRole("checkbox", { name: "Склад" }).waitFor();
+  await expect.poll(() => page.getByRole("group").getByText(/./).last().textContent()).toBe("Склад");
   await page.getByLabel("Название *").fill(" Акции ");
   await page.getByRole("checkbox", { name: /^Цены/ }).check();
   await button("Создать").click();

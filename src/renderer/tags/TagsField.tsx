@@ -42,10 +42,15 @@ export function TagsField({
   const [isOpen, setIsOpen] = useState(false);
   // They stand first from then on: none moves when it is ticked.
   const [chosenAtOpening, setChosenAtOpening] = useState(value);
+  // Those that come later stand behind all others, and none moves away under the hand.
+  const [order] = useState(() => new Set<number>());
   const read = useCallback(async () => {
     const [chosen, all] = await Promise.all([readChosen(), callDomain("tags.list", {})]);
-    return { chosen: chosen.map(({ id }) => id), offered: all.filter(({ id }) => id !== except) };
-  }, [readChosen, except]);
+    const tags = new Map(all.map((tag) => [tag.id, tag]));
+    for (const id of tags.keys()) order.add(id);
+    const offered = [...order].flatMap((id) => (id === except ? [] : (tags.get(id) ?? [])));
+    return { chosen: chosen.map(({ id }) => id), offered };
+  }, [readChosen, except, order]);
   const tags = useLiveData(read, "tags-updated");
   // The one that is wanted may be a colleague's, and just made. A group that was just connected has none here yet.
   useEffect(() => {
