@@ -239,6 +239,19 @@ test("a tag that was made on both sides is one, with the links and the words of 
   expect(await tags.getById(ownIds[1] ?? 0)).toMatchObject({ server_id: unknown.id, description: "Мои" });
 });
 
+test("a tag that somebody has no right to make is his as soon as a colleague has made it for him", async () => {
+  const { group, tags, tagSync, service, told } = await startPulled();
+  service.switches.push({ match: "POST /g/sales/api/tags", status: 403 });
+  await tags.create({ name: "Акции" });
+  await tagSync.push();
+  expect(told).toHaveLength(1);
+  const made = addTag(group, { name: "Акции", description: "Летние" });
+  for (const run of [tagSync.pull, tagSync.push, tagSync.pull]) await run();
+  const here = (await tags.getAll()).filter(({ name }) => name === "Акции");
+  expect(here).toMatchObject([{ server_id: made.id, description: "Летние", sync_state: "synced" }]);
+  expect(told).toHaveLength(1);
+});
+
 test("a tag that is made again while the deletion of the old one waits takes its place on the server", async () => {
   const { group, tags, tagSync, service, find } = await startPulled();
   const [parent, old] = group.tags;

@@ -1,7 +1,7 @@
 import type { TagRepository, TagRow } from "../../repositories/TagRepository.ts";
 import { compareByUpdatedAt } from "../../utils/compareByUpdatedAt.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
-import { isRefusal, refusalReason } from "../../utils/serviceErrors.ts";
+import { isRefusal, refusalReason, statusOf } from "../../utils/serviceErrors.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { entitySync, type SyncNeeds } from "./entitySync.ts";
 
@@ -47,12 +47,15 @@ export function createTagSync({ tags, client, ...needs }: Needs) {
     }
   }
 
-  /** Names are unique on the server, so one that was also made elsewhere means the same tag. */
+  /**
+   * Names are unique on the server, so one that was also made elsewhere means the same tag. Whoever may make none asks
+   * somebody else to do it.
+   */
   async function createOnServer(tag: TagRow) {
     try {
       return await client.createTag(tag);
     } catch (error) {
-      const existing = isDuplicate(error) && (await tryResolveByName(tag));
+      const existing = (isDuplicate(error) || statusOf(error) === 403) && (await tryResolveByName(tag));
       if (!existing) throw error;
       return existing;
     }
