@@ -91,10 +91,17 @@ test.each([
   { question: "that was answered", minutes: 20, answered: true, resumable: false },
   { question: "that was answered while paused", minutes: 5, paused: true, answered: true, resumable: false },
   { question: "before one that was asked elsewhere", minutes: 20, askedAgain: true, resumable: false },
+  { question: "from here, where the clock is fast", minutes: 65, minutesHere: 5, resumable: true },
+  { question: "from here, where the clock is slow", minutes: -55, minutesHere: 5, resumable: true },
 ])("an answer to a question $question is waited for: $resumable", async (situation) => {
-  const { minutes, paused, answered, askedAgain, resumable } = situation;
-  const { dispatch, sales, onServer, dialogId, inSales, activeJobs } = await startPulled();
-  const { created } = addMessage(sales, onServer, { role: "user", content: "Срок?", created: ago(minutes) });
+  const { minutes, minutesHere, paused, answered, askedAgain, resumable } = situation;
+  const { dispatch, sales, onServer, dialogId, inSales, activeJobs, messages } = await startPulled();
+  const question = { role: "user", content: "Срок?" } as const;
+  const { id, uuid, created } = addMessage(sales, onServer, { ...question, created: ago(minutes) });
+  if (minutesHere) {
+    const here = { dialogId, dialogUuid: onServer.uuid, uuid, serverId: id, createdAt: ago(minutesHere) };
+    await inSales(() => messages.add({ ...question, ...here }));
+  }
   if (answered) addMessage(sales, onServer, { role: "assistant", content: "Семь дней" });
   if (askedAgain) addMessage(sales, onServer, { role: "user", content: "А по качеству?" });
   await inSales(async () => {

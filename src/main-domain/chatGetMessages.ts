@@ -83,15 +83,16 @@ async function pullDialog(dialog: DialogRow, serverId: number) {
   if (sent.at(-1)?.role === "assistant") await chatFlow.lookThrough(dialog.id, sent);
   if (dialog.user_id === null) await dialogs.backfillMetadata(dialog.id, { user_id: detail?.user_id });
   if (await dialogTitles.applyServerDialogTitle(dialog, detail)) emitChatEvent("dialogs-updated", {});
-  return job !== null && isWaiting(sent.at(-1), job);
+  return job !== null && (await isWaiting(sent.at(-1), job));
 }
 
 /** The clock of the server may be a little ahead. */
-function isWaiting(last: ServiceMessage | undefined, { paused, askedAt }: ActiveJob) {
+async function isWaiting(last: ServiceMessage | undefined, { paused, askedAt }: ActiveJob) {
   if (last?.role !== "user") return false;
-  const lastAskedAtMs = Date.parse(timeOf(last));
   // The application ended before the job did, and somebody has asked something else since, on another computer.
-  if (lastAskedAtMs > Date.parse(askedAt ?? "")) return false;
-  const ageMs = Date.now() - lastAskedAtMs;
+  if (Date.parse(timeOf(last)) > Date.parse(askedAt ?? "")) return false;
+  // What was asked here is dated by this computer, whose clock may be an hour off.
+  const question = await messages.getByServerId(last.id);
+  const ageMs = Date.now() - Date.parse(question?.created_at ?? timeOf(last));
   return ageMs < (paused ? PAUSED_RESUMABLE_MS : RESUMABLE_MS) && ageMs >= -MINUTE_MS;
 }
