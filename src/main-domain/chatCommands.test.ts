@@ -182,6 +182,19 @@ test("a dialog is shared by a link of its own group, and with single people", as
   expect(await dispatch("chat.dialogViewers", { dialogId })).toMatchObject([{ user_id: viewer.userId }]);
   await dispatch("chat.removeDialogViewer", viewer);
   expect(await dispatch("chat.dialogViewers", { dialogId })).toEqual([]);
+
+  // The change arrives, but its answer doesn't, and the user tries it again.
+  for (const [command, count] of [
+    ["chat.addDialogViewer", 1],
+    ["chat.removeDialogViewer", 0],
+  ] as const) {
+    service.switches.push({ match: "/viewers", times: 2, fault: "drop-in-header" });
+    await expect(dispatch(command, viewer)).rejects.toThrow();
+    await dispatch(command, viewer);
+    expect(onServer.viewers).toHaveLength(count);
+  }
+  const stranger = { ...viewer, userId: 900 };
+  await expect(dispatch("chat.addDialogViewer", stranger)).rejects.toMatchObject({ status: 404 });
 });
 
 test("the user is who the group says, after one sign-in at most", async () => {

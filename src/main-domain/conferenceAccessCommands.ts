@@ -2,6 +2,7 @@ import type { MemberRole } from "../domain/services/client/conferences.ts";
 import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import { createQueues } from "../domain/utils/createQueue.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { idsInJson } from "../domain/utils/listInJson.ts";
 import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
 import { confInviteBlock } from "./confInviteBlock.ts";
 import { requireServerConference } from "./requireServerConference.ts";
@@ -43,23 +44,30 @@ function hashOf(path: string | undefined) {
   return hash;
 }
 
-export function confMemberAdd({ id, userId, role }: Member) {
-  return changeMembers(id, (serverId) => savrionClient.addConferenceMember(serverId, userId, listOf(role)));
+export function confMemberAdd(member: Member) {
+  return changeMembers(member, true);
 }
 
-export function confMemberRemove({ id, userId, role }: Member) {
-  return changeMembers(id, (serverId) =>
-    savrionClient.removeConferenceMember(serverId, userId, listOf(role)),
-  );
+export function confMemberRemove(member: Member) {
+  return changeMembers(member, false);
 }
 
 const listOf = (role: Member["role"]): MemberRole => (role === "watcher" ? "watchers" : "moderators");
 
 /** One after another: of two lists that are read at once the older could be the one that stays. */
-function changeMembers(id: number, change: (serverId: number) => Promise<unknown>) {
+function changeMembers({ id, userId, role }: Member, isIn: boolean) {
   return inTurn(`${requireWindowGroup()}|${id}`, async () => {
     const { server_id } = await requireServerConference(id);
-    await change(server_id);
+    const change = isIn ? savrionClient.addConferenceMember : savrionClient.removeConferenceMember;
+    try {
+      await change(server_id, userId, listOf(role));
+    } catch (error) {
+      // The answer to a first try can be lost on its way, and the server refuses the second.
+      const { conference } = await confRefreshMembers(id, server_id);
+      const ids = idsInJson(role === "watcher" ? conference.watcher_ids : conference.moderator_ids);
+      if (ids.includes(userId) !== isIn) throw error;
+      return { conference };
+    }
     return confRefreshMembers(id, server_id);
   });
 }

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { addConference, addRecording } from "../../testing/service/conferences.ts";
 import { startCommands } from "../../testing/startCommands.ts";
+import { idsInJson } from "../domain/utils/listInJson.ts";
 
 /** The sales group with its three conferences here as well, and the first of them on both sides. */
 async function startConferences() {
@@ -196,6 +197,22 @@ test("people are added in the order in which they were picked, also when the gro
   await dispatch("switchGroup", "logistika");
   await Promise.all(adding);
   expect(first.watcher_ids).toEqual(people);
+});
+
+test("who was added or taken away is so, though the answer was lost and the server refuses the second try", async () => {
+  const { dispatch, service, first, id } = await startConferences();
+  const person = { id, userId: 2, role: "watcher" } as const;
+  for (const [command, ids] of [
+    ["conf.memberAdd", [2]],
+    ["conf.memberRemove", []],
+  ] as const) {
+    service.switches.push({ match: `/conferences/${first.id}`, times: 2, fault: "drop-in-header" });
+    await expect(dispatch(command, person)).rejects.toThrow();
+    const { conference } = await dispatch(command, person);
+    expect(idsInJson(conference.watcher_ids)).toEqual(ids);
+    expect(first.watcher_ids).toEqual(ids);
+  }
+  await expect(dispatch("conf.memberAdd", { ...person, userId: 900 })).rejects.toMatchObject({ status: 404 });
 });
 
 test("a transcription that somebody else has started is one that runs", async () => {

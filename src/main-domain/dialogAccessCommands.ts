@@ -79,16 +79,33 @@ export async function chatDialogViewers({ dialogId }: Dialog) {
   return Array.isArray(viewers) ? viewers : [];
 }
 
+// The answer to a first try can be lost on its way, and the server refuses the second: there is nothing left to change.
+
 export async function chatAddDialogViewer({ dialogId, userId }: Viewer) {
   requireArgument(userId, "userId");
   const { server_id } = await requireServerDialog(dialogId);
-  return savrionClient.addDialogViewer(server_id, userId);
+  try {
+    return await savrionClient.addDialogViewer(server_id, userId);
+  } catch (error) {
+    const viewer = await findViewer({ dialogId, userId });
+    if (!viewer) throw error;
+    return viewer;
+  }
 }
 
 export async function chatRemoveDialogViewer({ dialogId, userId }: Viewer) {
   requireArgument(userId, "userId");
   const { server_id } = await requireServerDialog(dialogId);
-  return savrionClient.removeDialogViewer(server_id, userId);
+  try {
+    return await savrionClient.removeDialogViewer(server_id, userId);
+  } catch (error) {
+    if (await findViewer({ dialogId, userId })) throw error;
+    return { removed: true };
+  }
+}
+
+async function findViewer({ dialogId, userId }: Viewer) {
+  return (await chatDialogViewers({ dialogId })).find((viewer) => viewer.user_id === userId);
 }
 
 export async function chatSearchUsers({ q = "", limit = 20 }: { q?: string; limit?: number }) {
