@@ -165,6 +165,8 @@ test("a sent question can be changed, and stays so after the next pull", async (
 
 test("a dialog is shared by a link of its own group, and with single people", async () => {
   const { dispatch, onServer, dialogId, service, dialogs, inSales } = await startPulled();
+  // The change arrives, but its answer doesn't.
+  service.switches.push({ match: "PATCH", times: 1, fault: "drop-in-header" });
   await dispatch("chat.updateAccessLevel", { dialogId, accessLevel: "link" });
   const { shareHash } = await dispatch("chat.generateShareLink", { dialogId });
   expect(onServer).toMatchObject({ access_level: "link", share_link_hash: shareHash });

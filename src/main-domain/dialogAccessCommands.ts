@@ -2,6 +2,7 @@ import { requireArgument } from "../domain/services/client/requireArgument.ts";
 import { asTyped } from "../domain/utils/asTyped.ts";
 import type { DialogAccess } from "../domain/utils/chat.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
+import { noteUnsent } from "./backgroundPush.ts";
 import { callConnection, callWebAddress } from "./callGroup.ts";
 import { orEmpty } from "./orEmpty.ts";
 import { requireServerDialog } from "./requireServerDialog.ts";
@@ -53,7 +54,14 @@ export async function chatUpdateAccessLevel({
   accessLevel,
 }: Dialog & { accessLevel: DialogAccess }) {
   const { server_id } = await requireServerDialog(dialogId);
-  await savrionClient.updateDialog(server_id, { access_level: accessLevel });
+  try {
+    await savrionClient.updateDialog(server_id, { access_level: accessLevel });
+  } catch (error) {
+    // Perhaps only the answer was lost, and others may read the dialog by now. Else the next sync tells how it stands.
+    noteUnsent(error);
+    const { access_level } = await savrionClient.getDialog(server_id);
+    if (access_level !== accessLevel) throw error;
+  }
   await dialogs.update(dialogId, { access_level: accessLevel });
   // The list and the dialog itself both show it, and each can change it.
   emitChatEvent("dialogs-updated", {});
