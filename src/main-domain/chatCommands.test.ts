@@ -84,6 +84,18 @@ test.each([
   expect(events.some(({ kind }) => kind === "dialogs-updated")).toBe(!stays);
 });
 
+test("a dialog that is withdrawn shows nothing more, though a full disk keeps it from being deleted", async () => {
+  const { dispatch, sales, inSales, dialogSync, dialogs, database } = await startPulled();
+  const withdrawn = addDialog(sales, { user_id: 2, title: "Оклады" });
+  addMessage(sales, withdrawn, { role: "user", content: "Сколько получает Пётр?" });
+  await inSales(dialogSync.pull);
+  const { id: dialogId = 0 } = (await inSales(() => dialogs.getByUuid(withdrawn.uuid))) ?? {};
+  withdrawn.access_level = "invitation_only";
+  // Like a full disk, it takes no change.
+  await inSales(async () => (await database.groupDb()).execAsync("PRAGMA query_only = ON"));
+  expect(await dispatch("chat.getMessages", { dialogId })).toMatchObject({ dialog: null, messages: [] });
+});
+
 test.each([
   { question: "of a while ago", minutes: 20, resumable: true },
   { question: "that is too old", minutes: 31, resumable: false },

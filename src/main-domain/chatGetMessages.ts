@@ -43,9 +43,14 @@ export async function chatGetMessages({ dialogId, userAction }: DialogRequest): 
       noteOfflineFailure(error);
       failure = failureText(error);
       console.warn("[main-domain] chat getMessages pull failed:", errorMessage(error));
-      // A colleague may have kept it for himself. The lists and the other windows show it as well.
-      if (isRefusal(error) && (await dialogSync.removeWithdrawn(dialogId))) {
-        emitChatEvent("dialogs-updated", {});
+      try {
+        // A colleague may have kept it for himself. The lists and the other windows show it as well.
+        if (isRefusal(error) && (await dialogSync.removeWithdrawn(dialogId))) {
+          emitChatEvent("dialogs-updated", {});
+        }
+      } catch (cause) {
+        // A full disk lets nothing be deleted either, and what lies there is not for him any more.
+        return { dialog: null, messages: [], resumable: false, failure: failureText(cause) };
       }
     }
   }

@@ -96,7 +96,7 @@ export function changeDialog(state: DialogState, { kind, payload }: DialogChange
     case "opened": {
       const { dialog, messages: read, failure, isAwaited } = payload;
       const messages = withUnread(read, state);
-      const opened = { ...state, dialog, messages, earlierCount: 0 };
+      const opened = { ...state, dialog, messages, earlierCount: 0, isGone: false };
       if (isAwaited && failure) return { ...opened, error: null, failure };
       // Whoever has something to read need not know, unless he has been told already or would find it nowhere else.
       const isTold = read.length === 0 || messages.some(isUnstored) || state.failure;

@@ -32,8 +32,10 @@ export function useDialog({ dialogId, group, firstQuestion, onOpened, onChange }
       const turn = ++newestRead.current;
       readAt.current = Date.now();
       const opened = await callDomain("chat.getMessages", { dialogId, userAction });
-      // What has been read of it so far stays on the screen.
-      if (!opened.dialog) throw new Error(DIALOG_MISSING);
+      if (!opened.dialog) {
+        dispatch({ kind: "gone", payload: {} });
+        throw new Error(DIALOG_MISSING);
+      }
       if (turn === newestRead.current) {
         dispatch({ kind: "opened", payload: { ...opened, isAwaited: userAction } });
       }
