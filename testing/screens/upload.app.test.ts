@@ -96,6 +96,12 @@ test("pages of several files are put in order, kept as a draft, and sent as one 
   expect(await heightOf(page.getByText("Не вошло в документ: 1"))).toBeLessThan(
     await heightOf(page.locator(".page-sheet").first()),
   );
+  // In half of a screen the two buttons stay side by side.
+  await page.setViewportSize({ width: 683, height: 768 });
+  const apart = async () =>
+    (await heightOf(button("Загрузить (2 стр.)"))) - (await heightOf(button("Отмена")));
+  await expect.poll(apart).toBe(0);
+  await page.setViewportSize({ width: 1280, height: 800 });
 
   await button("Страница 2").click();
   await page.getByText("Стр. 2 из 2").waitFor();

@@ -137,7 +137,7 @@ export function ModalFrame({
       {(actions || aside) && (
         <div className="modal-actions">
           {aside && <div className="modal-aside">{aside}</div>}
-          {actions}
+          {actions && <div className="modal-buttons">{actions}</div>}
         </div>
       )}
     </>
