@@ -99,6 +99,17 @@ test("Ctrl+Z leads out of no form, however often it is pressed", async () => {
   expect(await question.inputValue()).toBe("Сколько стоит доставка?");
 });
 
+test("a date stays whole when what was typed is taken back and made again", async () => {
+  const page = await openKit("");
+  const start = page.getByLabel("Начало");
+  await start.fill("");
+  await page.keyboard.type("12.1.2040 9:00");
+  await page.keyboard.press("Tab");
+  for (let press = 0; press < 3; press++) await page.keyboard.press("Control+Z");
+  for (let press = 0; press < 3; press++) await page.keyboard.press("Control+Shift+Z");
+  expect(await start.inputValue()).toBe("12.01.2040 09:00");
+});
+
 test("a press that begins inside a dialog and ends beside it does not close it", async () => {
   const page = await openKit("open=form");
   const box = await boxOf(dialog(page));

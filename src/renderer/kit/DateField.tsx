@@ -25,6 +25,8 @@ export function DateField({ label, hint, withTime = false, min = "", value, onCh
   const [readError, setReadError] = useState<string | null>(null);
   const field = useRef<HTMLInputElement>(null);
   const calendar = useRef<HTMLInputElement>(null);
+  /** The steps of Ctrl+Z belong to the text that was typed, and would add it to the date that was read from it. */
+  const isRewritten = useRef(false);
 
   const text = typed ?? writtenDate(value);
   const isPast = (day: string) => day !== "" && day < min;
@@ -41,6 +43,7 @@ export function DateField({ label, hint, withTime = false, min = "", value, onCh
   function take(text: string) {
     const date = read(text);
     if ("error" in date) return setReadError(date.error);
+    isRewritten.current = text !== writtenDate(date.value);
     setTyped(null);
     setReadError(null);
     onChange(date.value);
@@ -64,7 +67,10 @@ export function DateField({ label, hint, withTime = false, min = "", value, onCh
           ref={field}
           placeholder={withTime ? "дд.мм.гггг чч:мм" : "дд.мм.гггг"}
           value={text}
-          onChange={({ target }) => {
+          onChange={({ target, nativeEvent }) => {
+            const isStep = (nativeEvent as InputEvent).inputType?.startsWith("history");
+            if (isStep && isRewritten.current) return;
+            isRewritten.current = false;
             setTyped(target.value);
             setReadError(null);
           }}
