@@ -7,6 +7,7 @@ import type { LinkKind } from "../domain/utils/parseConferenceLinkHash.ts";
 import { confInviteBlock } from "./confInviteBlock.ts";
 import { requireServerConference } from "./requireServerConference.ts";
 import { conferences, savrionClient } from "./services.ts";
+import { emitChatEvent } from "./sinks.ts";
 
 /** Who may enter a conference: its invite links and its members. */
 export const CONFERENCE_ACCESS_COMMANDS = {
@@ -27,12 +28,19 @@ export async function confRegenLink({ id, kind }: Conference & { kind: LinkKind 
   const { canManageLinks } = await confInviteBlock(conference);
   if (!canManageLinks) throw new Error("Ссылки может менять только админ или модератор видеоконференции");
 
-  if (kind === "moderator") {
-    const answer = await savrionClient.createConferenceModeratorLink(conference.server_id);
-    await conferences.setLinkHash(id, { moderatorLinkHash: hashOf(answer?.moderator_url) });
-  } else {
-    const answer = await savrionClient.createConferenceGuestLink(conference.server_id);
-    await conferences.setLinkHash(id, { guestLinkHash: hashOf(answer?.guest_url) });
+  try {
+    if (kind === "moderator") {
+      const answer = await savrionClient.createConferenceModeratorLink(conference.server_id);
+      await conferences.setLinkHash(id, { moderatorLinkHash: hashOf(answer?.moderator_url) });
+    } else {
+      const answer = await savrionClient.createConferenceGuestLink(conference.server_id);
+      await conferences.setLinkHash(id, { guestLinkHash: hashOf(answer?.guest_url) });
+    }
+  } catch (error) {
+    // Perhaps only the answer was lost, and the link that stands here lets nobody in any more.
+    await refreshFacts(id, conference.server_id);
+    emitChatEvent("conferences-updated", {});
+    throw error;
   }
   const renewed = (await conferences.getById(id)) ?? conference;
   return { conference: renewed, ...(await confInviteBlock(renewed)) };
@@ -63,20 +71,20 @@ function changeMembers({ id, userId, role }: Member, isIn: boolean) {
       await change(server_id, userId, listOf(role));
     } catch (error) {
       // The answer to a first try can be lost on its way, and the server refuses the second.
-      const { conference } = await confRefreshMembers(id, server_id);
+      const { conference } = await refreshFacts(id, server_id);
       const ids = idsInJson(role === "watcher" ? conference.watcher_ids : conference.moderator_ids);
       if (ids.includes(userId) !== isIn) throw error;
       return { conference };
     }
-    return confRefreshMembers(id, server_id);
+    return refreshFacts(id, server_id);
   });
 }
 
-async function confRefreshMembers(id: number, serverId: number) {
+async function refreshFacts(id: number, serverId: number) {
   try {
     await conferences.updateServerControlledFields(id, await savrionClient.getConference(serverId));
   } catch (error) {
-    console.warn("[confMember] refresh failed:", errorMessage(error));
+    console.warn("[conferenceAccess] refresh failed:", errorMessage(error));
   }
   return { conference: await requireServerConference(id) };
 }

@@ -175,11 +175,17 @@ test("whoever has the link of moderators starts a meeting again that is over", a
 });
 
 test("only who may change the links gets a new one, and the old one is no good any more", async () => {
-  const { dispatch, groupCredentials, first, id, requests } = await startConferences();
+  const { dispatch, groupCredentials, service, first, id, requests } = await startConferences();
   const { guestUrl: oldUrl } = await dispatch("conf.get", { id, refresh: true });
   const { guestUrl } = await dispatch("conf.regenLink", { id, kind: "guest" });
   expect(guestUrl).toContain(first.guest_link_hash);
   expect(guestUrl).not.toBe(oldUrl);
+  // The new link is made, but the answer with it doesn't arrive.
+  service.switches.push({ match: "guest-link", times: 1, fault: "drop-in-header" });
+  await expect(dispatch("conf.regenLink", { id, kind: "guest" })).rejects.toThrow();
+  const { guestUrl: newest } = await dispatch("conf.get", { id });
+  expect(newest).toContain(first.guest_link_hash);
+  expect(newest).not.toBe(guestUrl);
 
   await groupCredentials.update("sales", { user_is_admin: 0 });
   const refusal = "Ссылки может менять только админ или модератор видеоконференции";
