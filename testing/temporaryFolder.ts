@@ -6,6 +6,7 @@ import { onTestFinished } from "vitest";
 /** An empty folder that is gone after the test. */
 export function temporaryFolder() {
   const folder = mkdtempSync(join(tmpdir(), "korvan-test-"));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  // What still runs behind the test may write there once more.
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
   return folder;
 }
