@@ -109,6 +109,10 @@ test("a meeting that was left unsaved comes back as it was chosen, and without i
   await button("Новая видеоконференция").click();
   await button("Повторяется").click();
   await button("Постоянная").click();
+  await button("Участники").click();
+  await page.getByPlaceholder("Найти участника по имени или email").last().fill("соколов");
+  await page.getByRole("button", { name: /Дмитрий Соколов/ }).click();
+  await page.getByTitle("Убрать из списка").click();
   await button("Закрыть").click();
   await button("Новая видеоконференция").click();
   await page.getByLabel("Название *").waitFor();

@@ -28,7 +28,9 @@ export function useRowEdit<Row extends object, Fields extends object>(
 /** What a form doesn't send stays as it is by now, which may be newer than the form, or say more than it can show. */
 export function changedFields<Fields extends object>(fields: Fields, before: Fields) {
   const old = new Map(Object.entries(before));
-  const changed = Object.entries(fields).filter(([name, value]) => value !== old.get(name));
+  // A list that was changed and changed back is another, but says the same.
+  const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+  const changed = Object.entries(fields).filter(([name, value]) => !isSame(value, old.get(name)));
   return Object.fromEntries(changed) as Partial<Fields>;
 }
 
