@@ -103,6 +103,19 @@ test("a deleted dialog is gone at once; one that the server refuses to delete is
   expect(sales.dialogs).toEqual([others]);
 });
 
+test("a dialog that a full disk doesn't take is not left to the whole group", async () => {
+  const { dispatch, sales, inSales, database } = await startAlone();
+  const before = [...sales.dialogs];
+  const disk = await inSales(() => database.groupDb());
+  // Like a full disk, it takes no change.
+  await disk.execAsync("PRAGMA query_only = ON");
+  await expect(dispatch("chat.createDialog")).rejects.toThrow("readonly");
+  expect(sales.dialogs).toEqual(before);
+  await disk.execAsync("PRAGMA query_only = OFF");
+  await dispatch("chat.createDialog");
+  expect(sales.dialogs).toHaveLength(before.length + 1);
+});
+
 test("a dialog takes the name that the server finds after its first answer", async () => {
   const { dispatch, sales, news, events, dialogs } = await startAlone();
   const dialogId = await dispatch("chat.createDialog");

@@ -58,7 +58,13 @@ export async function chatCreateDialog() {
   });
   // It is opened next, and should not say that its server can't be reached.
   endOfflineCooldown();
-  const id = await dialogs.upsertFromServer(dialog);
+  const id = await dialogs.upsertFromServer(dialog).catch(async (error) => {
+    // On a full disk every try would leave one more empty dialog, which the whole group sees.
+    await savrionClient.deleteDialog(dialog.id).catch((failure) => {
+      console.warn("[main-domain] unstored dialog stays on the server:", errorMessage(failure));
+    });
+    throw error;
+  });
   emitChatEvent("dialogs-updated", {});
   return id;
 }
