@@ -122,10 +122,12 @@ test("of the links for a sign-in only the newest stays valid", async () => {
   await expect.poll(states).toEqual(["one_time revoked", "permanent active"]);
 
   await links.getByRole("button", { name: "До даты" }).click();
+  await links.getByLabel("Прежний URL для входа").waitFor();
   const lastDay = links.getByLabel("Действует до");
   await lastDay.fill("31.12.2098");
   await lastDay.press("Enter");
   await links.getByText("Истекает: 31.12.2098").waitFor();
+  await links.getByLabel("URL для входа", { exact: true }).waitFor();
   await lastDay.fill("3.3.99");
   await lastDay.press("Tab");
   await links.getByText("Истекает: 03.03.2099").waitFor();

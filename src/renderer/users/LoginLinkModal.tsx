@@ -86,7 +86,11 @@ export function LoginLinkModal({ user, onClose }: Props) {
       )}
       {isBusy && !link && <p className="link-to-come note">Создаём ссылку…</p>}
       {link?.url && (
-        <Field label="URL для входа" hint={link.expires_at && `Истекает: ${formatRuDate(link.expires_at)}`}>
+        <Field
+          // It stays until a day is given, and also when the next one could not be made.
+          label={isBusy || link.kind === chosenKind ? "URL для входа" : "Прежний URL для входа"}
+          hint={link.expires_at && `Истекает: ${formatRuDate(link.expires_at)}`}
+        >
           <div className="link-url">
             <TextInput readOnly value={link.url} onFocus={(event) => event.target.select()} />
             <Button
