@@ -98,6 +98,8 @@ export class OrphanWatcher {
   noteEnd(next: Answer) {
     const stopped = this.#watch?.answer;
     if (stopped?.dialogId !== next.dialogId || stopped.group !== next.group) return;
+    // A question that was lost on its way gets no answer.
+    if (next.questionId === null && !next.isInWork) return;
     const isStreamed = next.result?.content !== undefined;
     // What was found behind the same question once more may be what the stopped answer has left there.
     const isKnown = isStreamed || (next.result && next.question !== stopped.question);

@@ -582,6 +582,27 @@ test("a question that does not reach the server is given back, and asked again i
   expect(await rowsHere()).toEqual([QUESTION, ANSWER]);
 });
 
+test("what the server writes after an answer was stopped offline goes, though the next question was lost at first", async () => {
+  shortenWaits();
+  const { startDialog, service, chatFlow } = await startAssistant();
+  const { group, send, kinds, rowsOnServer } = await startDialog();
+  group.scripts.push(async (job) => {
+    tell(job, STOCK.slice(0, 40));
+    await job.wait(60_000);
+  });
+  await send("Что на складе?");
+  await expect.poll(kinds).toContain("token");
+  await service.goAway();
+  await chatFlow.stop();
+  await send();
+  await service.comeBack();
+  group.scripts.push(ROADS.streamed as Script);
+  await send();
+  await expect.poll(kinds).toContain("done");
+  group.jobs[0]?.store(STOCK);
+  await expect.poll(rowsOnServer).toEqual(["Что на складе?", QUESTION, ANSWER]);
+});
+
 /** The server gets the question some time after it was asked, as on a real line, and nothing comes of it. */
 const IN_VAIN: { how: string; switches: Switch[] }[] = [
   {
