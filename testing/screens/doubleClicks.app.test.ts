@@ -109,6 +109,19 @@ test("a form takes one press of a double click, so that its warning can be read 
   expect(await warnings()).toEqual([`Сохранить${" Пока вы писали, текст изменили.".repeat(2)}`]);
 });
 
+test("Enter that is held after it has sent a form doesn't open the next", async () => {
+  await button("Теги").click();
+  await button("Новый тег").click();
+  await page.keyboard.type("Срочное");
+  await page.keyboard.down("Enter");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  expect(await dialogs()).toEqual([]);
+  await page.keyboard.press("Enter");
+  expect(await dialogs()).toEqual(["Новый тег"]);
+});
+
 test("quick clicks that are meant one by one all count", async () => {
   // Two steps back.
   await button("Документы").click();
