@@ -73,6 +73,16 @@ test("each window keeps its own questions, and after a crash none is lost for wa
 test("a forgotten group takes along what was being written there, also in another window", async () => {
   const { page, stop } = await startSignedIn();
   onTestFinished(stop);
+  await button(page, "AI-помощник").click();
+  await firstField(page).fill("Кому поручить");
+  await button(page, "Вкладка: Главная").click();
+  await button(page, "Забыть группу").click();
+  await page.getByText("Что ещё не отправлено, пропадёт.").waitFor();
+  await button(page, "Отмена").click();
+  await button(page, "Вкладка: Чаты").click();
+  await firstField(page).fill("");
+  await button(page, "Закрыть вкладку: Чаты").click();
+
   await button(page, "Статьи").click();
   await button(page, "Вкладка: Статьи").click({ button: "right" });
   const opening = page.context().waitForEvent("page");

@@ -4,7 +4,7 @@ import { errorMessage } from "../../domain/utils/errorMessage.ts";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
-import { findFormDraftGroups, removeGroupValues } from "../lib/groupValues.ts";
+import { findDraftGroups, removeGroupValues } from "../lib/groupValues.ts";
 import { ReloginModal } from "../signIn/ReloginModal.tsx";
 import { GroupRow } from "./GroupRow.tsx";
 import "./GroupList.css";
@@ -48,7 +48,7 @@ export function GroupList({ groups, active, onOpenChat, onRefresh, onSwitch, onE
   async function askToForget(name: string) {
     // Where nobody can tell, there may be some.
     const hasUnsentRows = await callDomain("hasUnsentWork", name).catch(() => true);
-    const hasUnsentWork = hasUnsentRows || findFormDraftGroups().includes(name);
+    const hasUnsentWork = hasUnsentRows || findDraftGroups().includes(name);
     // Without a group nobody gets to the settings any more, where backups can be deleted.
     const leavesSignIn = groups.length === 1 && (await hasBackups().catch(() => true));
     setForgetting({ name, hasUnsentWork, leavesSignIn });

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { type Answer, callDomain } from "../lib/desktopBridge.ts";
-import { findFormDraftGroups } from "../lib/groupValues.ts";
+import { findDraftGroups } from "../lib/groupValues.ts";
 
 type Login = { link?: string; shortName?: string; baseUrl?: string; email: string; password: string };
 type Connected = Answer<"connectGroup">;
@@ -26,7 +26,7 @@ export function useConnect() {
     register = (draftsIn: string[]): Promise<Connected> => callDomain("connectGroup", { ...login, draftsIn }),
   ): Promise<Connected | null> {
     try {
-      return await register(findFormDraftGroups());
+      return await register(findDraftGroups());
     } catch (error) {
       if (!(error instanceof Error) || error.name !== "UnsentWorkError") throw error;
       if (!(await isLossAccepted(error.message))) return null;
