@@ -19,6 +19,7 @@ import { callDomain } from "../lib/desktopBridge.ts";
 import { readLocalValue, writeLocalValue } from "../lib/localStore.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import { useUserId } from "../profile/useUserId.ts";
+import { createDraftPlace } from "./chatDraft.ts";
 import { DialogsList, titleOfDialog } from "./DialogsList.tsx";
 import { ACCESS_WORDS } from "./dialogAccess.ts";
 import { dialogOwnership } from "./dialogOwnership.ts";
@@ -93,12 +94,16 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
       act: async () => {
         props.onDeleted(dialog);
         refusal.set(shortName, null);
-        await callDomain("chat.deleteDialog", { dialogId: dialog.id }).catch(async (error) => {
+        try {
+          await callDomain("chat.deleteDialog", { dialogId: dialog.id });
+          // Else a question that was begun there would count as unsent for ever.
+          void createDraftPlace(shortName ?? "", `d${dialog.id}`).takeLeft("chat-draft", () => true);
+        } catch (error) {
           // The dialog is back in it. Read after the refusal was told, the list would take the reason away again.
           await list.reload();
           // The server may take its time, and by then nobody knows what was refused.
           refusal.set(shortName, `«${titleOfDialog(dialog)}» не удалён: ${errorMessage(error)}`);
-        });
+        }
       },
     });
 
