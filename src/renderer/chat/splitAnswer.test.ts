@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { parseMarkdownBlocks } from "../lib/markdown.ts";
+import { cleanAnswer } from "./cleanAnswer.ts";
 import { splitAnswer } from "./splitAnswer.ts";
 
 const ANSWER = `Хуже договор № 121:
@@ -29,4 +30,11 @@ test("an answer read by its parts is the same at every moment of its growth, and
     known = parts;
   }
   expect(known).toHaveLength(5);
+});
+
+test("the parts of a growing answer in chapters keep their places when the stored one takes its place", () => {
+  const growing = "\n\n■ Сроки\nСемь дней.\n\n\n\n■ Оплата\nВ срок.";
+  const stored = "## Сроки\nСемь дней.\n\n## Оплата\nВ срок.";
+  const readParts = (text: string) => splitAnswer(text).map((part) => parseMarkdownBlocks(cleanAnswer(part)));
+  expect(readParts(growing)).toEqual(readParts(stored));
 });
