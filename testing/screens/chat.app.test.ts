@@ -81,6 +81,31 @@ test("an answer grows under its question and can be stopped; both stay when the 
   await expect.poll(messages).toEqual(stopped);
 });
 
+test("what is selected in an answer stays so while it grows, and when its end has come", async () => {
+  const { promise: isSelected, resolve: goOn } = Promise.withResolvers<void>();
+  const text =
+    "Приёмка по качеству длится семь рабочих дней, а по количеству товар принимают в день доставки. ";
+  running.group.scripts.push(async (job) => {
+    job.send({ type: "chapter_plan", chapters: [{ title: "Сроки" }, { title: "Оплата" }] });
+    job.send({ type: "chapter_start", title: "Сроки", index: 0, total: 2 });
+    job.send({ type: "content", text });
+    await isSelected;
+    job.send({ type: "content", text: "О расхождениях составляют акт.\n\n" });
+    job.send({ type: "chapter_start", title: "Оплата", index: 1, total: 2 });
+    job.send({ type: "content", text: "В срок." });
+    const answer = `## Сроки\n${text}О расхождениях составляют акт.\n\n## Оплата\nВ срок.`;
+    job.send({ type: "done", answer: job.store(answer).content });
+  });
+  await ask("А по качеству?");
+  await page.getByText("Приёмка по качеству").dblclick({ position: { x: 20, y: 10 } });
+  const selected = () => page.evaluate(() => String(getSelection()).trim());
+  expect(await selected()).toBe("Приёмка");
+  goOn();
+  await expect.poll(async () => (await messages()).at(-1)).toContain("В срок.");
+  await button("Стоп").waitFor({ state: "hidden" });
+  expect(await selected()).toBe("Приёмка");
+});
+
 test("whoever comes back to an answer that is being written sees it before the server has sent the dialog", async () => {
   const { group, service } = running;
   group.scripts.push(async (job) => {

@@ -5,6 +5,9 @@ import "./MarkdownBlocks.css";
 /** Numbers and names in the cells of a table stay whole; longer ones may take several lines. */
 const LONGEST_IN_LINE = 20;
 
+/** Of a text that grows only the last piece changes, so that what is selected before it stays so. */
+const PIECES = /.{80}\S*\s?|.+/gs;
+
 export function InlineSegments({ segments }: { segments: readonly InlineSegment[] }) {
   return segments.map(({ text, code, bold, italic }, index) => {
     const key = `${index}`;
@@ -17,7 +20,7 @@ export function InlineSegments({ segments }: { segments: readonly InlineSegment[
     }
     if (bold) return <strong key={key}>{text}</strong>;
     if (italic) return <em key={key}>{text}</em>;
-    return <Fragment key={key}>{text}</Fragment>;
+    return <Fragment key={key}>{text.match(PIECES)}</Fragment>;
   });
 }
 
