@@ -56,6 +56,7 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
     onOpenConferences: sectionOpener("conferences"),
   };
   const common = {
+    activeGroup,
     openViewTab,
     onBack: back,
     onHome: home,
@@ -81,17 +82,15 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
         />
       );
     case "tags":
-      return <TagsScreen {...common} activeGroup={activeGroup} />;
+      return <TagsScreen {...common} />;
     case "mydocuments":
-      return <MyDocumentsScreen {...common} activeGroup={activeGroup} onOpenDocument={onOpenDocument} />;
+      return <MyDocumentsScreen {...common} onOpenDocument={onOpenDocument} />;
     case "documents":
       return (
         <DocumentsScreen
           key={view.tagId}
-          {...{ activeGroup, openViewTab, onOpenDocument }}
-          onBack={back}
-          onHome={home}
-          onOpenChat={common.onOpenChat}
+          {...common}
+          onOpenDocument={onOpenDocument}
           initialTagId={view.tagId}
           initialTagName={view.tagName}
         />
@@ -101,7 +100,6 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
         <DocumentDetailScreen
           key={view.documentId}
           {...common}
-          activeGroup={activeGroup}
           documentId={view.documentId}
           autoExpandText={view.expandText === true}
           onBack={() => navigate({ name: "documents" })}
@@ -122,12 +120,11 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
         />
       );
     case "articles":
-      return <ArticlesScreen {...common} activeGroup={activeGroup} />;
+      return <ArticlesScreen {...common} />;
     case "conferences":
       return (
         <ConferencesScreen
           {...common}
-          activeGroup={activeGroup}
           onOpenConference={(conferenceId) => navigate({ name: "conference", conferenceId })}
         />
       );
@@ -136,7 +133,6 @@ export const ViewRouter = memo(({ tab, context }: { tab: TabRecord; context: Scr
         <ConferenceTab
           key={view.conferenceId}
           {...common}
-          activeGroup={activeGroup}
           conferenceId={view.conferenceId}
           onBack={() => navigate({ name: "conferences" })}
           onOpenDocuments={() => navigate({ name: "documents" }, "conferences")}
