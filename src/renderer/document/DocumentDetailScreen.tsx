@@ -40,7 +40,7 @@ type Props = SectionWays & {
   autoExpandText: boolean;
   onBack: () => void;
   onOpenTagDocuments: OpenTag;
-  // Left out while the parts of the application that they lead to are not there.
+  // Whichever is left out, the screen shows no way there.
   onOpenDialogRef?: OpenDialogRef;
   onOpenConferenceRef?: OpenConferenceRef;
   onAskDocNewDialog?: (doc: DocumentRow, isAwaited: () => boolean) => Promise<void>;
