@@ -30,7 +30,6 @@ import {
 import { ConferenceAccessIcons } from "./conferenceLabels.ts";
 import { NewConferenceMembers, type NewMembers } from "./NewConferenceMembers.tsx";
 import { type SelfPushChoice, SelfPushSetting, useSelfPush } from "./SelfPushSetting.tsx";
-import { withTips } from "./withTips.ts";
 import "./ConferenceEditModal.css";
 
 type Props = {
@@ -172,7 +171,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
           <div className="conference-settings">
             <Setting label="Запись">
               <Segments
-                options={withTips(ConferenceRecordingModes)}
+                options={ConferenceRecordingModes}
                 value={values.recordingMode}
                 onChange={(recordingMode) => change({ recordingMode })}
               />
@@ -182,7 +181,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
               hint="Участникам придёт уведомление, когда видеоконференция начнётся"
             >
               <Segments
-                options={withTips(ConferenceStartNoticeOptions)}
+                options={ConferenceStartNoticeOptions}
                 value={values.notifiesOnStart ? "on" : "off"}
                 onChange={(choice) => change({ notifiesOnStart: choice === "on" })}
               />
@@ -195,7 +194,7 @@ export function ConferenceEditModal({ conference, groupSn, onClose, onSaved }: P
           <Field label="Доступ" hint={access?.about}>
             <Segments
               square
-              options={withTips(ConferenceAccessLevels).map((level) => ({
+              options={ConferenceAccessLevels.map((level) => ({
                 ...level,
                 icon: ConferenceAccessIcons[level.value],
               }))}

@@ -15,7 +15,6 @@ import {
 } from "./conferenceForm.ts";
 import { toDateTimeLocalValue } from "./conferenceTimes.ts";
 import { ConferenceRepeatOptions, ConferenceWeekdays } from "./recurrenceRule.ts";
-import { withTips } from "./withTips.ts";
 import "./ConferenceSchedule.css";
 
 type Props = {
@@ -33,7 +32,7 @@ export function ConferenceSchedule({ values, conference, onChange }: Props) {
   const kind = scheduleKind(values);
   // The server never changes a permanent room into a meeting with a date, nor back.
   const savedType = conference?.conference_type ?? null;
-  const kinds = withTips(ConferenceScheduleKinds).map((option) => {
+  const kinds = ConferenceScheduleKinds.map((option) => {
     const type = option.value === "persistent" ? "persistent" : "scheduled";
     if (savedType === null || savedType === type) return option;
     return { ...option, disabled: true, title: "Такой тип нельзя выбрать для этой видеоконференции" };
@@ -51,7 +50,7 @@ export function ConferenceSchedule({ values, conference, onChange }: Props) {
       {kind === "recurring" && (
         <Field label="Как часто" hint={REPEAT_HINTS[values.repeat]}>
           <Segments
-            options={withTips(REPEATS)}
+            options={REPEATS}
             value={values.repeat}
             onChange={(repeat) => onChange(withRepeat(values, repeat))}
           />

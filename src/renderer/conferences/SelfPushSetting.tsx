@@ -3,7 +3,6 @@ import { Segments } from "../kit/controls/Segments.tsx";
 import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import { ConferenceSelfPushOptions } from "./conferenceChoices.ts";
-import { withTips } from "./withTips.ts";
 
 export type SelfPushChoice = (typeof ConferenceSelfPushOptions)[number]["value"];
 
@@ -51,7 +50,7 @@ export function SelfPushSetting({ choice, isOnByDefault, onChoose }: Props) {
   };
   return (
     <Setting label="Пуш о своём запуске" hint={hints[choice]}>
-      <Segments options={withTips(ConferenceSelfPushOptions)} value={choice} onChange={onChoose} />
+      <Segments options={ConferenceSelfPushOptions} value={choice} onChange={onChoose} />
     </Setting>
   );
 }

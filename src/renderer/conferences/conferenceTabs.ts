@@ -22,7 +22,7 @@ export function countedTabs(conferences: readonly Listed[]) {
   return ConferenceStatusTabs.map(({ value, label, hint }) => ({
     value,
     label,
-    title: hint,
+    hint,
     count: conferences.filter((conference) => isUnderTab(conference, value)).length,
   }));
 }

@@ -9,6 +9,8 @@ type Option<Value> = {
   icon?: IconName;
   count?: number;
   title?: string;
+  /** What the choice means; shown on hover where there is no `title`. */
+  hint?: string;
   disabled?: boolean;
 };
 
@@ -42,7 +44,7 @@ export function Segments<Value extends string | number>({
       className={square ? "segments square" : "segments"}
       role={tabs ? "tablist" : "group"}
     >
-      {options.map(({ value: choice, label, icon, count, title, disabled }) => {
+      {options.map(({ value: choice, label, icon, count, title, hint, disabled }) => {
         const isChosen = choice === value;
         const state = tabs ? { role: "tab", "aria-selected": isChosen } : { "aria-pressed": isChosen };
         return (
@@ -50,7 +52,7 @@ export function Segments<Value extends string | number>({
             key={choice}
             type="button"
             {...state}
-            title={title}
+            title={title ?? hint}
             disabled={disabled}
             onClick={() => onChange(choice)}
           >
