@@ -76,7 +76,6 @@ function openDraft(form: string, opened: Texts, openForms: string[] = []) {
   const { choices: chosen, ...typed } = JSON.parse(stored);
   const kept: Kept = typed;
   const found = Object.entries(kept).filter(([name, { typed }]) => typed !== initial[name]);
-  let marks = marksOf(initial);
   let changes = Object.entries(kept);
   let choices: object = chosen ?? {};
   const hasChoices = () => Object.keys(choices).length > 0;
@@ -99,12 +98,12 @@ function openDraft(form: string, opened: Texts, openForms: string[] = []) {
     choices,
     isEmpty: found.length === 0 && !hasChoices(),
     /** Others have changed the text since. */
-    isOutdated: found.some(([name, { over }]) => over !== marks[name]),
+    isOutdated: found.some(([name, { over }]) => over !== markOf(initial[name])),
 
     keep(values: Texts) {
       changes = Object.entries(values)
         .filter(([name, typed]) => typed !== initial[name])
-        .map(([name, typed]) => [name, { typed, over: kept[name]?.over ?? marks[name] ?? 0 }]);
+        .map(([name, typed]) => [name, { typed, over: kept[name]?.over ?? markOf(initial[name]) }]);
       store();
     },
     /** Whether more than a few words would go with it. */
@@ -115,7 +114,6 @@ function openDraft(form: string, opened: Texts, openForms: string[] = []) {
     },
     renew(newer: Texts) {
       initial = newer;
-      marks = marksOf(newer);
     },
     /** For a text that belongs to another form. */
     leave() {
@@ -141,11 +139,8 @@ function countNewLetters(text: string, old = "") {
   return letters;
 }
 
-const marksOf = (texts: Texts) =>
-  Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, markOf(text)]));
-
 /** Tells one text from another. */
-function markOf(text: string) {
+function markOf(text = "") {
   let mark = text.length;
   for (let index = 0; index < text.length; index++) mark = (Math.imul(mark, 31) + text.charCodeAt(index)) | 0;
   return mark;
