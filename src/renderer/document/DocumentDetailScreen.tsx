@@ -14,10 +14,9 @@ import { useSubmit } from "../kit/hooks/useSubmit.ts";
 import { LoadState } from "../kit/LoadState.tsx";
 import { TabShown } from "../kit/TabShown.ts";
 import { Tip } from "../kit/Tip.tsx";
-import { useLiveData } from "../kit/useLiveData.ts";
-import { callDomain } from "../lib/desktopBridge.ts";
 import { ScreenHeader } from "../nav/ScreenHeader.tsx";
 import { SectionNavBar, type SectionWays } from "../nav/SectionNavBar.tsx";
+import { useIsAdmin } from "../profile/useIsAdmin.ts";
 import { useReportOpened } from "../tabs/useReportOpened.ts";
 import { DocumentCard } from "./DocumentCard.tsx";
 import { DocumentCommands, type DocumentDialog } from "./DocumentCommands.tsx";
@@ -46,8 +45,6 @@ type Props = SectionWays & {
   onAskDocNewDialog?: (doc: DocumentRow, isAwaited: () => boolean) => Promise<void>;
 };
 
-const readActiveUser = () => callDomain("group.activeUser");
-
 /** One document of the group. The tab host makes a new screen for each. */
 export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, onBack, ...props }: Props) {
   const { onOpenTagDocuments, onOpenDialogRef, onOpenConferenceRef, onAskDocNewDialog, ...ways } = props;
@@ -56,7 +53,7 @@ export function DocumentDetailScreen({ documentId, activeGroup, autoExpandText, 
   const serverId = doc?.server_id ?? null;
   const trace = useProcessingTrace(id);
   const work = useDocumentWork(doc, { group: activeGroup, reload });
-  const isAdmin = useLiveData(readActiveUser, "groups-changed").data?.isAdmin ?? false;
+  const isAdmin = useIsAdmin();
   const [reloadCount, setReloadCount] = useState(0);
   /** Another one whenever the file may have changed, also by another window. */
   const reloadKey = `${reloadCount} ${doc?.updated_at}`;

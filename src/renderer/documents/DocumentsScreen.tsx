@@ -11,11 +11,11 @@ import { useSettled } from "../kit/hooks/useSettled.ts";
 import { useTimedState } from "../kit/hooks/useTimedState.ts";
 import { RefreshLine } from "../kit/RefreshLine.tsx";
 import { useSelection } from "../kit/rows/useSelection.ts";
-import { useLiveData } from "../kit/useLiveData.ts";
 import { callDomain } from "../lib/desktopBridge.ts";
 import type { OpenViewTab } from "../nav/OpenViewTab.ts";
 import { ScreenHeader } from "../nav/ScreenHeader.tsx";
 import { SectionNavBar } from "../nav/SectionNavBar.tsx";
+import { useIsAdmin } from "../profile/useIsAdmin.ts";
 import { MergeDraftBanner } from "../upload/MergeDraftBanner.tsx";
 import { UploadDialogs } from "../upload/UploadDialogs.tsx";
 import { useUploadFlow } from "../upload/useUploadFlow.ts";
@@ -48,8 +48,6 @@ type Props = {
   initialTagName?: string;
 };
 
-const readUser = () => callDomain("group.activeUser");
-
 /** The documents of the group, and all that brings them here, finds them and takes them away. */
 export function DocumentsScreen({
   activeGroup,
@@ -64,7 +62,7 @@ export function DocumentsScreen({
   const [statusFilter, setStatusFilter] = useState("");
   const [sortBy, setSortBy] = useState<DocumentQuery["sortBy"]>("");
   const [tagId, setTagId] = useState(initialTagId === null ? null : Number(initialTagId));
-  const isAdmin = useLiveData(readUser, "groups-changed").data?.isAdmin ?? false;
+  const isAdmin = useIsAdmin();
 
   const query = { search, status: statusFilter, sortBy, tagId };
   const list = useDocumentList(activeGroup, query);
