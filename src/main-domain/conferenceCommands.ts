@@ -8,9 +8,8 @@ import type { ConferenceRecordingRow } from "../domain/repositories/conferenceRe
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { type JoinAnswer, roomUrlOf } from "../domain/services/client/conferences.ts";
 import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
-import { isWithdrawn } from "../domain/services/sync/isWithdrawn.ts";
+import { isGone, isWithdrawn } from "../domain/services/sync/failedRequests.ts";
 import { readList } from "../domain/services/sync/readList.ts";
-import { isGone } from "../domain/services/sync/rowRefusals.ts";
 import { CONFERENCE_DELETED, CONFERENCE_NOT_FOUND } from "../domain/utils/conferenceDeleted.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { isRefusal, statusOf } from "../domain/utils/serviceErrors.ts";

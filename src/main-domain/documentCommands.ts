@@ -2,8 +2,7 @@ import type { DocumentRow, ListedDocument } from "../domain/repositories/Documen
 import type { TagRow } from "../domain/repositories/TagRepository.ts";
 import { isGavPending } from "../domain/services/documents/extractProcessing.ts";
 import { renameLocalFileCache } from "../domain/services/documents/renameLocalFileCache.ts";
-import { isWithdrawn } from "../domain/services/sync/isWithdrawn.ts";
-import { isGone } from "../domain/services/sync/rowRefusals.ts";
+import { isGone, isWithdrawn } from "../domain/services/sync/failedRequests.ts";
 import { decodeText } from "../domain/utils/decodeText.ts";
 import { utf8ByteLength } from "../domain/utils/documentFilename.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";

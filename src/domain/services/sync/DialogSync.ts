@@ -9,13 +9,11 @@ import { AuthError, isRefusal } from "../../utils/serviceErrors.ts";
 import type { ServiceDialog, ServiceMessage } from "../client/dialogs.ts";
 import type { SavrionClient } from "../client/SavrionClient.ts";
 import { requireWindowGroup } from "../groups/WindowGroupContext.ts";
+import { isGone, isRefusedAlone, isWithdrawn, throwIfGeneral } from "./failedRequests.ts";
 import { groupRuns, type PushOptions } from "./groupRuns.ts";
-import { isWithdrawn } from "./isWithdrawn.ts";
 import { logRun, type Rejection, reportRejections } from "./logRun.ts";
 import { type Outcome, pullList, type Transaction } from "./pullList.ts";
 import type { PageRequest } from "./readList.ts";
-import { isGone, isRefusedAlone } from "./rowRefusals.ts";
-import { throwIfGeneral } from "./throwIfGeneral.ts";
 
 type Needs = {
   dialogs: DialogRepository;

@@ -3,13 +3,12 @@ import { errorMessage } from "../../utils/errorMessage.ts";
 import { isRefusal, ServerError } from "../../utils/serviceErrors.ts";
 import { contentDigest } from "./contentDigest.ts";
 import type { SyncedEntity, SyncNeeds } from "./entitySync.ts";
+import { isForbidden, isGone, throwIfGeneral } from "./failedRequests.ts";
 import { forbiddenWork } from "./forbiddenWork.ts";
 import { logRun, type Rejection, type RunReport, reportRejections } from "./logRun.ts";
 import { pushTagLinks } from "./pushTagLinks.ts";
 import type { Refusals } from "./refusals.ts";
-import { isForbidden, isGone } from "./rowRefusals.ts";
 import type { SentRow } from "./storeServerRows.ts";
-import { throwIfGeneral } from "./throwIfGeneral.ts";
 
 type Tools<FromServer> = {
   storeAnswer: (sent: SentRow, answer: FromServer) => Promise<void>;
