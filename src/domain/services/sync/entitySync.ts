@@ -63,7 +63,7 @@ export function entitySync<Row extends SyncedRow, FromServer extends ServerRow>(
 ) {
   const { syncLog, syncMap, inheritedLinks, transaction } = needs;
   const { type, logName, rows, getPage } = entity;
-  const { storeListed, storeAnswer } = storeServerRows({ ...entity, syncMap });
+  const { storeListed, storeAnswer } = storeServerRows(needs, entity);
   const refusals = createRefusals();
 
   return { ...groupRuns({ pull, push }), applyServerRow, sendAfterList };

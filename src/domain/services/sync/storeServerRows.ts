@@ -1,38 +1,17 @@
 import type { Merge } from "../../repositories/changedFields.ts";
-import type { EntitySyncMapRepository, MappedType } from "../../repositories/EntitySyncMapRepository.ts";
-import type { RowVersion, ServerRow, SyncedRow, SyncedRows } from "../../repositories/syncedRows.ts";
+import type { RowVersion, ServerRow, SyncedRow } from "../../repositories/syncedRows.ts";
 import { contentDigest } from "./contentDigest.ts";
+import type { SyncedEntity, SyncNeeds } from "./entitySync.ts";
 import type { Outcome } from "./pullList.ts";
 
 /** Only a row that the server knew before has its id. */
 export type SentRow = Pick<RowVersion, "id" | "updated_at"> & { server_id?: number | null };
 
-type Needs<Row extends SyncedRow, FromServer extends ServerRow> = {
-  type: MappedType;
-  syncMap: EntitySyncMapRepository;
-  rows: Pick<
-    SyncedRows<Row, FromServer>,
-    | "getById"
-    | "findVersion"
-    | "upsertFromServer"
-    | "removeOthers"
-    | "markAnswered"
-    | "isOutdated"
-    | "planMerge"
-    | "softDelete"
-  >;
-  takeServerFields?: (id: number, serverRow: FromServer) => Promise<void>;
-  /** For the texts of a row that somebody has replaced without having seen them. */
-  keepLost?: (id: number, texts: string[]) => Promise<void>;
-  tombstones?: { has: (serverRow: FromServer) => boolean };
-};
-
 /** Decides what a row of the server changes here. Both functions work as parts of a transaction. */
 export function storeServerRows<Row extends SyncedRow, FromServer extends ServerRow>(
-  needs: Needs<Row, FromServer>,
+  { syncMap }: SyncNeeds,
+  { type, rows, takeServerFields, keepLost, tombstones }: SyncedEntity<Row, FromServer>,
 ) {
-  const { type, syncMap, rows, takeServerFields, keepLost, tombstones } = needs;
-
   /** For a row that the server lists: of each field the later text stays. Null for one that was deleted meanwhile. */
   async function storeListed(serverRow: FromServer): Promise<Outcome | null> {
     if (tombstones?.has(serverRow)) return null;
