@@ -258,28 +258,35 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     if (!isListed && (await dialogs.getPendingDelete()).length > 0) await pull();
     return logRun(syncLog, { entity: "dialog", direction: "push", logName: "DialogSync" }, async (report) => {
       const rejected: Rejection[] = [];
-      const deleted = await pushDeletes(rejected);
-      const created = await pushCreates(rejected);
+      const deleted = await sendEach("delete", await dialogs.getPendingDelete(), deleteOnServer);
+      const unsent = await dialogs.getPendingPush();
+      const isNew = ({ server_id }: DialogRow) => server_id === null;
+      const created = await sendEach("create", unsent.filter(isNew), createOnServer);
       report.count = deleted + created;
       reportRejections(report, rejected);
       console.log(`[DialogSync] push: del=${deleted} new=${created}`);
       return { pushed: report.count };
-    });
-  }
 
-  async function pushDeletes(rejected: Rejection[]) {
-    let count = 0;
-    for (const dialog of await dialogs.getPendingDelete()) {
-      try {
-        await deleteOnServer(dialog);
-        count += 1;
-      } catch (error) {
-        await throwIfGeneral(error, client.getDialogs);
-        rejected.push({ name: dialog.title || DEFAULT_DIALOG_TITLE, reason: errorMessage(error) });
-        console.warn(`[DialogSync] delete rejected for dialog ${dialog.id}:`, errorMessage(error));
+      /** Answers how many went through. One that the server refuses, or fails at, doesn't hold up the others. */
+      async function sendEach(
+        what: "delete" | "create",
+        waiting: DialogRow[],
+        send: (dialog: DialogRow) => Promise<void>,
+      ) {
+        let count = 0;
+        for (const dialog of waiting) {
+          try {
+            await send(dialog);
+            count += 1;
+          } catch (error) {
+            await throwIfGeneral(error, client.getDialogs);
+            rejected.push({ name: dialog.title || DEFAULT_DIALOG_TITLE, reason: errorMessage(error) });
+            console.warn(`[DialogSync] ${what} rejected for dialog ${dialog.id}:`, errorMessage(error));
+          }
+        }
+        return count;
       }
-    }
-    return count;
+    });
   }
 
   /** Takes a dialog that is marked for it away for good. One whose deletion the server refuses comes back. */
@@ -306,21 +313,9 @@ export function createDialogSync({ dialogs, messages, syncLog, transaction, clie
     }
   }
 
-  async function pushCreates(rejected: Rejection[]) {
-    let count = 0;
-    for (const { id, server_id, mode, graph_mode, title, access_level } of await dialogs.getPendingPush()) {
-      if (server_id !== null) continue;
-      try {
-        const created = await client.createDialog({ mode, graph_mode, title, access_level });
-        await dialogs.markSynced(id, created.id, created.uuid);
-        count += 1;
-      } catch (error) {
-        await throwIfGeneral(error, client.getDialogs);
-        rejected.push({ name: title || DEFAULT_DIALOG_TITLE, reason: errorMessage(error) });
-        console.warn(`[DialogSync] create rejected for dialog ${id}:`, errorMessage(error));
-      }
-    }
-    return count;
+  async function createOnServer({ id, mode, graph_mode, title, access_level }: DialogRow) {
+    const created = await client.createDialog({ mode, graph_mode, title, access_level });
+    await dialogs.markSynced(id, created.id, created.uuid);
   }
 }
 
