@@ -110,7 +110,7 @@ export async function docsImportArchive({ path }: ArchiveFile) {
   const archive = requirePath(path);
   const report = await savrionClient.importArchiveBuffer(await openAsBlob(archive), basename(archive));
   // The documents are in the group; when the list can't be read now, the next refresh brings them.
-  void refreshList({}, { byUser: true });
+  void refreshList({}, { userRefresh: true });
   return report;
 }
 

@@ -21,7 +21,7 @@ type ListRequest = RefreshRequest & { search?: string };
 export async function articlesList({ search, refresh, userRefresh, ifOld }: ListRequest) {
   if (refresh === true) {
     const push = () => articleSync.push({ isListed: true });
-    void backgroundPull("articles-updated", articleSync.pull, { byUser: userRefresh, ifOld, push });
+    void backgroundPull("articles-updated", articleSync.pull, { userRefresh, ifOld, push });
   }
   return search ? articles.search(search) : articles.getAll();
 }

@@ -22,10 +22,7 @@ export type RefreshRequest = {
   ifOld?: boolean;
 };
 
-type Options = {
-  /** For the user a server is asked again that was not reached a moment ago. */
-  byUser?: boolean | undefined;
-  ifOld?: boolean | undefined;
+type Options = Pick<RefreshRequest, "userRefresh" | "ifOld"> & {
   /** Tells apart lists of one kind that the server narrows. */
   query?: object;
   /** Sends what waits here. Whoever asks for the list wants to see that gone, too. */
@@ -48,11 +45,11 @@ export const noteListRead = (kind: ListEvent) => void askedAt.set(listKey(kind),
 export async function backgroundPull(
   kind: ListEvent,
   pull: () => Promise<{ pulled?: number; changed?: boolean }>,
-  { byUser = false, ifOld = false, query, push, onLeftOut, onFailure }: Options = {},
+  { userRefresh = false, ifOld = false, query, push, onLeftOut, onFailure }: Options = {},
 ) {
   const list = listKey(kind, query);
   if (ifOld && !isMinuteOld(askedAt.get(list))) return;
-  if (isOfflineCooldown() && !byUser) {
+  if (isOfflineCooldown() && !userRefresh) {
     onLeftOut?.();
     return emitChatEvent(kind, { offline: true, failure: offlineFailure() });
   }
@@ -61,7 +58,7 @@ export async function backgroundPull(
     const { changed } = await pull();
     endOfflineCooldown();
     emitChatEvent(kind, { offline: false, ...(changed !== undefined && { changed }) });
-    if (byUser && push) void backgroundPush(kind, push);
+    if (userRefresh && push) void backgroundPush(kind, push);
   } catch (error) {
     askedAt.delete(list);
     const isLocal = !isServiceError(error) || isSignInRefused(error);

@@ -51,7 +51,7 @@ export async function confList({
 }: ConferenceFilter & RefreshRequest) {
   if (refresh === true) {
     const push = () => conferenceSync.push({ isListed: true });
-    void backgroundPull("conferences-updated", conferenceSync.pull, { byUser: userRefresh, ifOld, push });
+    void backgroundPull("conferences-updated", conferenceSync.pull, { userRefresh, ifOld, push });
   }
   return conferences.getFiltered(filter);
 }

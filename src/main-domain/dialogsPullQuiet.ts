@@ -36,14 +36,14 @@ export function dialogsPullQuiet({
   ifOld = false,
 } = {}): Promise<void> {
   const state = stateOfGroup();
-  state.running ??= pull(state, { byUser: fromRetry || userAction, ifOld }).finally(() => {
+  state.running ??= pull(state, { userRefresh: fromRetry || userAction, ifOld }).finally(() => {
     state.isDone = true;
     state.running = null;
   });
   return state.running;
 }
 
-async function pull(state: PullState, options: { byUser: boolean; ifOld: boolean }) {
+async function pull(state: PullState, options: { userRefresh: boolean; ifOld: boolean }) {
   const group = currentWindowGroup();
   if (!group) return;
   const log = (text: string) => diagFileLog("sync", `dialogs pull ${text}`);

@@ -54,7 +54,7 @@ export async function docsList(request: ListRequest): Promise<DocumentListResult
     processing: documentLists.getProcessing(),
     serverFilter: documentLists.getServerFilter(query),
   };
-  if (refresh) void refreshList(query, { byUser: userRefresh, ifOld, newestOnly });
+  if (refresh) void refreshList(query, { userRefresh, ifOld, newestOnly });
   if (part) {
     const ids = await listedIds(query, told.serverFilter, tagId);
     return { ...told, ...(await readPart(part, ids, documents.getByIds)) };
@@ -87,7 +87,7 @@ async function idsInServerOrder({ status, sortBy }: ListQuery, { ids }: ServerFi
 
 export async function refreshList(
   query: ListQuery,
-  { byUser, ifOld, newestOnly }: { byUser?: boolean; ifOld?: boolean; newestOnly?: boolean },
+  { userRefresh, ifOld, newestOnly }: { userRefresh?: boolean; ifOld?: boolean; newestOnly?: boolean },
 ) {
   const log = (line: string) => diagFileLog("docs-list", line);
   const elapsed = stopwatch();
@@ -102,7 +102,7 @@ export async function refreshList(
   }
 
   await backgroundPull("docs-updated", refresh, {
-    byUser,
+    userRefresh,
     ifOld,
     query,
     onLeftOut: () => log("refresh skip: offline cooldown (недавний сеть-сбой)"),
@@ -113,7 +113,7 @@ export async function refreshList(
 /** All documents of the group, in both directions: of a long list a refresh brings the beginning only. */
 export async function docsSync() {
   const push = () => documentSync.push({ isListed: true });
-  await backgroundPull("docs-updated", documentSync.pull, { byUser: true, push });
+  await backgroundPull("docs-updated", documentSync.pull, { userRefresh: true, push });
 }
 
 export async function docsTagDocumentIds({ tagId }: { tagId: number }) {

@@ -24,7 +24,7 @@ type ListRequest = RefreshRequest & { search?: string };
 
 /** Answers from this computer; with `refresh`, a "tags-updated" follows when the server's list is here. */
 export async function tagsList({ search, refresh, userRefresh, ifOld }: ListRequest) {
-  if (refresh === true) void refreshTags({ byUser: userRefresh, ifOld });
+  if (refresh === true) void refreshTags({ userRefresh, ifOld });
   try {
     return await (search?.trim() ? tags.search(search, { limit: 200 }) : tags.getAll());
   } catch (error) {
@@ -33,7 +33,7 @@ export async function tagsList({ search, refresh, userRefresh, ifOld }: ListRequ
   }
 }
 
-function refreshTags(options: { byUser: boolean | undefined; ifOld?: boolean | undefined }) {
+function refreshTags(options: RefreshRequest) {
   const push = () => tagSync.push({ isListed: true });
   return backgroundPull("tags-updated", tagSync.pull, { ...options, push });
 }
@@ -104,7 +104,7 @@ export async function tagsDelete({ id }: { id: number }) {
 
 async function tagsSync() {
   const result = await syncEngine.runAll();
-  if (isOtherRunning(result)) await refreshTags({ byUser: true });
+  if (isOtherRunning(result)) await refreshTags({ userRefresh: true });
   return result;
 }
 
