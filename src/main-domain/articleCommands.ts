@@ -20,8 +20,8 @@ type ListRequest = RefreshRequest & { search?: string };
 /** Answers from this computer; with `refresh`, an "articles-updated" follows when the server's list is here. */
 export async function articlesList({ search, refresh, userRefresh, ifOld }: ListRequest) {
   if (refresh === true) {
-    const push = () => articleSync.push({ isListed: true });
-    void backgroundPull("articles-updated", articleSync.pull, { userRefresh, ifOld, push });
+    const { pull, push } = articleSync;
+    void backgroundPull("articles-updated", pull, { userRefresh, ifOld, push });
   }
   return search ? articles.search(search) : articles.getAll();
 }

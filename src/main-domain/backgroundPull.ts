@@ -1,4 +1,5 @@
 import { currentWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import type { PushOptions } from "../domain/services/sync/groupRuns.ts";
 import type { ListEvent } from "../domain/utils/bridgeEvents.ts";
 import { failureText } from "../domain/utils/humanizeError.ts";
 import { isMinuteOld } from "../domain/utils/isMinuteOld.ts";
@@ -25,8 +26,8 @@ export type RefreshRequest = {
 type Options = Pick<RefreshRequest, "userRefresh" | "ifOld"> & {
   /** Tells apart lists of one kind that the server narrows. */
   query?: object;
-  /** Sends what waits here. Whoever asks for the list wants to see that gone, too. */
-  push?: () => Promise<unknown>;
+  /** Sends what waits here, where the pull reads the whole list. Whoever asks for that wants to see it gone, too. */
+  push?: (options: PushOptions) => Promise<unknown>;
   onLeftOut?: () => void;
   onFailure?: (error: unknown) => void;
 };
@@ -58,7 +59,7 @@ export async function backgroundPull(
     const { changed } = await pull();
     endOfflineCooldown();
     emitChatEvent(kind, { offline: false, ...(changed !== undefined && { changed }) });
-    if (userRefresh && push) void backgroundPush(kind, push);
+    if (userRefresh && push) void backgroundPush(kind, () => push({ isListed: true }));
   } catch (error) {
     askedAt.delete(list);
     const isLocal = !isServiceError(error) || isSignInRefused(error);

@@ -50,8 +50,8 @@ export async function confList({
   ...filter
 }: ConferenceFilter & RefreshRequest) {
   if (refresh === true) {
-    const push = () => conferenceSync.push({ isListed: true });
-    void backgroundPull("conferences-updated", conferenceSync.pull, { userRefresh, ifOld, push });
+    const { pull, push } = conferenceSync;
+    void backgroundPull("conferences-updated", pull, { userRefresh, ifOld, push });
   }
   return conferences.getFiltered(filter);
 }

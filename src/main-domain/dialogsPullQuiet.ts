@@ -67,7 +67,7 @@ async function pull(state: PullState, options: { userRefresh: boolean; ifOld: bo
 
   await backgroundPull("dialogs-updated", pullDialogs, {
     ...options,
-    push: () => dialogSync.push({ isListed: true }),
+    push: dialogSync.push,
     onLeftOut: () => log(`skip: offline cooldown (gid=${group})`),
     onFailure: retryLater,
   });

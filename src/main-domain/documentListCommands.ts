@@ -112,8 +112,8 @@ export async function refreshList(
 
 /** All documents of the group, in both directions: of a long list a refresh brings the beginning only. */
 export async function docsSync() {
-  const push = () => documentSync.push({ isListed: true });
-  await backgroundPull("docs-updated", documentSync.pull, { userRefresh: true, push });
+  const { pull, push } = documentSync;
+  await backgroundPull("docs-updated", pull, { userRefresh: true, push });
 }
 
 export async function docsTagDocumentIds({ tagId }: { tagId: number }) {

@@ -34,8 +34,7 @@ export async function tagsList({ search, refresh, userRefresh, ifOld }: ListRequ
 }
 
 function refreshTags(options: RefreshRequest) {
-  const push = () => tagSync.push({ isListed: true });
-  return backgroundPull("tags-updated", tagSync.pull, { ...options, push });
+  return backgroundPull("tags-updated", tagSync.pull, { ...options, push: tagSync.push });
 }
 
 export async function tagsParents({ id }: { id: number }) {
