@@ -23,8 +23,8 @@ import { ArticleStatusBadgeLabels } from "./articleOptions.ts";
 
 type Props = SectionWays & { activeGroup: string | null; onBack: () => void };
 
-const askServer = ({ byUser, ifOld }: ServerRequest) =>
-  callDomain("articles.list", { refresh: true, userRefresh: byUser, ifOld });
+const askServer = ({ userRefresh, ifOld }: ServerRequest) =>
+  callDomain("articles.list", { refresh: true, userRefresh, ifOld });
 
 /** The articles of the group, from this computer; the server's are brought in the background. */
 export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
@@ -63,7 +63,7 @@ export function ArticlesScreen({ activeGroup, onBack, ...ways }: Props) {
           icon="refreshCw"
           label="Обновить список"
           title="Обновить список с сервера"
-          onClick={() => server.refresh({ byUser: true })}
+          onClick={() => server.refresh({ userRefresh: true })}
         />
         <Button tone="accent" icon="plus" onClick={() => setEdited({ article: null })}>
           Новая статья

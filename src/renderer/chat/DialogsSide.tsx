@@ -131,7 +131,7 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
           icon="refreshCw"
           label="Обновить список"
           title="Обновить список с сервера"
-          onClick={() => server.refresh({ byUser: true })}
+          onClick={() => server.refresh({ userRefresh: true })}
         />
       </div>
       <Segments

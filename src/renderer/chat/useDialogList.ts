@@ -55,8 +55,8 @@ export function useDialogList(search: string, isWanted: (dialog: DialogRow) => b
 }
 
 /** The rows are read apart from it. */
-const askServer = ({ byUser, ifOld }: ServerRequest) =>
-  callDomain("chat.startupPull", { userAction: byUser, ifOld });
+const askServer = ({ userRefresh, ifOld }: ServerRequest) =>
+  callDomain("chat.startupPull", { userAction: userRefresh, ifOld });
 
 /** The server is asked every hour, and when the connection is back. */
 function useOccasions(refresh: () => void) {

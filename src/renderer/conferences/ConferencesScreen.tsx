@@ -45,8 +45,8 @@ type Props = SectionWays & {
 
 const LINK_HINT_MS = 2000;
 
-const askServer = ({ byUser, ifOld }: ServerRequest) =>
-  callDomain("conf.list", { refresh: true, userRefresh: byUser, ifOld });
+const askServer = ({ userRefresh, ifOld }: ServerRequest) =>
+  callDomain("conf.list", { refresh: true, userRefresh, ifOld });
 
 /** The conferences of the group, from this computer; the server's are brought in the background. */
 export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...ways }: Props) {
@@ -132,7 +132,7 @@ export function ConferencesScreen({ activeGroup, onBack, onOpenConference, ...wa
           icon="refreshCw"
           label="Обновить список"
           spinning={server.isRefreshing}
-          onClick={() => server.refresh({ byUser: true })}
+          onClick={() => server.refresh({ userRefresh: true })}
         />
         <MenuButton
           icon="moreVertical"

@@ -63,7 +63,7 @@ function ServerAwaited({ isRefreshing, refresh, children }: List["server"] & { c
   return (
     <LoadFailure
       error="Отобрать документы по статусу и упорядочить их может только сервер, а он сейчас не отвечает."
-      reload={async () => refresh({ byUser: true })}
+      reload={async () => refresh({ userRefresh: true })}
     />
   );
 }

@@ -95,7 +95,7 @@ export function DocumentsScreen({
   }
 
   function refreshAll() {
-    refresh({ byUser: true });
+    refresh({ userRefresh: true });
     // What colleagues have deleted further back in a long list would stay.
     callDomain("docs.sync").catch(() => {});
   }

@@ -48,9 +48,9 @@ export function useDocumentList(group: string | null, { search, status, sortBy, 
   const changesHere = useSettled(useChangesHere(), 1000);
   const returns = useReturns();
   const server = useServerRefresh(
-    ({ byUser, ifOld, newestOnly }) => {
+    ({ userRefresh, ifOld, newestOnly }) => {
       // A card may have led to the list. It would move under the hand when its own refresh comes.
-      const refresh = { refresh: true, userRefresh: byUser, ifOld: ifOld && !isPushDue.current, newestOnly };
+      const refresh = { refresh: true, userRefresh, ifOld: ifOld && !isPushDue.current, newestOnly };
       return callForPart("docs.list", { ...serverQuery, ...refresh }, NO_ROWS);
     },
     "docs-updated",

@@ -15,7 +15,11 @@ export function NothingStored({ server, loading, children }: Props) {
   const { isRefreshing, failure, refresh } = server;
   if (failure) {
     return (
-      <LoadFailure error={failure} isBusy={isRefreshing} reload={async () => refresh({ byUser: true })} />
+      <LoadFailure
+        error={failure}
+        isBusy={isRefreshing}
+        reload={async () => refresh({ userRefresh: true })}
+      />
     );
   }
   return isRefreshing ? loading : children;

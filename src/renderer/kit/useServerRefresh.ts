@@ -8,7 +8,7 @@ import { useTimedState } from "./hooks/useTimedState.ts";
 import { TabShown } from "./TabShown.ts";
 
 export type ServerRequest = {
-  byUser: boolean;
+  userRefresh: boolean;
   /** A list that was asked for within the last minute will do. */
   ifOld?: boolean;
   /** Whoever asks often wants to hear of the newest rows only, where the list is long. */
@@ -55,10 +55,10 @@ export function useServerRefresh(
   const latestOutcome = useLatest(outcome);
 
   const refresh = useCallback(
-    ({ byUser = false, newestOnly = false } = {}) => {
+    ({ userRefresh = false, newestOnly = false } = {}) => {
       setIsRefreshing(true);
       // It fails only where the rows cannot be read either, and their list says so.
-      latestAsk.current({ byUser, newestOnly }).catch(() => {});
+      latestAsk.current({ userRefresh, newestOnly }).catch(() => {});
     },
     [latestAsk, setIsRefreshing],
   );
@@ -69,13 +69,13 @@ export function useServerRefresh(
     // A tab in the background waits with it until somebody looks.
     if (!isShown || lastOccasion.current === occasion) return;
     // Any but the first is something that the user has chosen.
-    const byUser = lastOccasion.current !== undefined;
+    const userRefresh = lastOccasion.current !== undefined;
     lastOccasion.current = occasion;
-    refresh({ byUser });
+    refresh({ userRefresh });
   }, [isShown, occasion, refresh]);
 
   // Nobody has asked for it, so nothing moves.
-  useReturn(() => latestAsk.current({ byUser: false, ifOld: true, newestOnly: true }).catch(() => {}));
+  useReturn(() => latestAsk.current({ userRefresh: false, ifOld: true, newestOnly: true }).catch(() => {}));
 
   const missed = useSettled(searchedInVain, SEARCH_REST_MS);
   useEffect(() => {
@@ -99,7 +99,7 @@ export function useServerRefresh(
   useEffect(() => {
     if (!isShown || !outcome.isOffline) return;
     // Nobody has asked for it, so nothing moves. While the server is left alone, the answer comes without it.
-    const askAgain = () => latestAsk.current({ byUser: false }).catch(() => {});
+    const askAgain = () => latestAsk.current({ userRefresh: false }).catch(() => {});
     const timer = setTimeout(askAgain, ASK_AGAIN_MS);
     return () => clearTimeout(timer);
   }, [isShown, outcome, latestAsk]);

@@ -23,8 +23,8 @@ import { TagEditModal } from "./TagEditModal.tsx";
 
 type Props = SectionWays & { activeGroup: string | null; onBack: () => void };
 
-const askServer = ({ byUser, ifOld }: ServerRequest) =>
-  callDomain("tags.list", { refresh: true, userRefresh: byUser, ifOld });
+const askServer = ({ userRefresh, ifOld }: ServerRequest) =>
+  callDomain("tags.list", { refresh: true, userRefresh, ifOld });
 
 /** The tags of the group, from this computer; the server's are brought in the background. */
 export function TagsScreen({ activeGroup, onBack, ...ways }: Props) {
