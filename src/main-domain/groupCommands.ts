@@ -33,6 +33,7 @@ import {
 import { announceGroupsChanged, announceReplacedUser } from "./sinks.ts";
 
 type Text = string | null | undefined;
+type Connection = Parameters<typeof groupManager.addConnection>[0];
 
 export const GROUP_COMMANDS = {
   listGroups,
@@ -85,15 +86,8 @@ export async function connectGroup(request: ConnectRequest) {
     password,
     ...sessionMembers(signedIn),
   };
-  const replacesUser = await groupManager.isOfAnother(connection);
-  if (replacesUser) await clearForNextUser(shortName, request);
-  const links = replacesUser && (await withWindowGroup(shortName, readLinks));
-  await addConnection(connection);
-  if (links) await withWindowGroup(shortName, () => inheritedLinks.add(links)).catch(tellOfLostLinks);
-  if (replacesUser) {
-    chatFlow.leaveGroup(shortName);
-    announceReplacedUser(shortName);
-  }
+  if (await groupManager.isOfAnother(connection)) await takeOver(connection, request);
+  else await addConnection(connection);
   announceGroupsChanged();
   void push.syncSubscription();
   // Until then its lists seem to be empty.
@@ -213,6 +207,17 @@ export async function hasUnsentWork(shortName: string) {
     const unfinishedMerge = await docsLoadMergeDraft({ group: shortName });
     return Boolean(unfinishedMerge?.items.length);
   });
+}
+
+/** The new user inherits the tags of the group's rows: the server would never tell him those. */
+async function takeOver(connection: Connection, takeover: Takeover) {
+  const { short_name: shortName } = connection;
+  await clearForNextUser(shortName, takeover);
+  const links = await withWindowGroup(shortName, readLinks);
+  await addConnection(connection);
+  if (links) await withWindowGroup(shortName, () => inheritedLinks.add(links)).catch(tellOfLostLinks);
+  chatFlow.leaveGroup(shortName);
+  announceReplacedUser(shortName);
 }
 
 /** Large files can take hours, and the question can be answered with "no" until they are there. */
@@ -339,7 +344,7 @@ function takenText(connected: GroupConnection, baseUrl: string) {
 }
 
 /** A window that is pinned to a group leaves the active one alone. */
-function addConnection(connection: Parameters<typeof groupManager.addConnection>[0]) {
+function addConnection(connection: Connection) {
   return groupManager.addConnection(connection, { activates: currentWindowGroup() === null });
 }
 
