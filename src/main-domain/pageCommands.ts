@@ -11,7 +11,7 @@ import { requireWindowGroup } from "../domain/services/groups/WindowGroupContext
 import { createQueues } from "../domain/utils/createQueue.ts";
 import { errorMessage } from "../domain/utils/errorMessage.ts";
 import { docsPreviewMerge } from "./mergeCommands.ts";
-import { refreshDocument, requireServerDocument } from "./serverDocuments.ts";
+import { refreshChangedDocument, requireServerDocument } from "./serverDocuments.ts";
 import {
   documentFolders,
   documents,
@@ -24,7 +24,6 @@ import {
   scanSessions,
   workingCopies,
 } from "./services.ts";
-import { emitChatEvent } from "./sinks.ts";
 
 /** Changing the pages of a document that is on the server. */
 export const PAGE_COMMANDS = {
@@ -164,7 +163,7 @@ async function refuseOutdated(
   { server_id }: ServerDocument,
   { existingCount, pageCount, advice }: { existingCount: number; pageCount: number; advice: string },
 ): Promise<PageChange> {
-  await showNewFile("outdated pages", server_id);
+  await refreshChangedDocument("outdated pages", server_id);
   const error = `Страниц в документе теперь ${pageCount}, а было ${existingCount}. ${advice}`;
   return { ok: false, error, existingCount: pageCount };
 }
@@ -208,12 +207,7 @@ async function sendNewFile(command: string, { server_id, filename, title }: Serv
   const file = { buffer: pdf, name, mimeType: "application/pdf" };
   await savrionClient.uploadDocumentFile(server_id, { file });
   void push.watchDocument(server_id, title || filename);
-  await showNewFile(command, server_id);
-}
-
-async function showNewFile(command: string, serverId: number) {
-  await withoutFailing(`${command} refresh`, () => refreshDocument(serverId));
-  emitChatEvent("docs-updated", {});
+  await refreshChangedDocument(command, server_id);
 }
 
 /** Null when the photo can't be shown: damaged as it may be, the document has this page. */

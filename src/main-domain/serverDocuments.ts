@@ -28,6 +28,16 @@ export async function refreshDocument(serverId: number) {
   return document;
 }
 
+/** For a document that was changed there: whoever shows it reads it again, also when its row here is still the old one. */
+export async function refreshChangedDocument(command: string, serverId: number) {
+  try {
+    await refreshDocument(serverId);
+  } catch (error) {
+    console.warn(`[main-domain] ${command} refresh failed:`, errorMessage(error));
+  }
+  emitChatEvent("docs-updated", {});
+}
+
 /** Brings the tags that the server has for a document; what the user has changed in them and not sent yet stays. */
 export async function refreshDocumentTags(id: number, serverId: number) {
   const tags: ServiceTag[] = [];

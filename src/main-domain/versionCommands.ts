@@ -9,13 +9,12 @@ import { docsDownloadFile } from "./downloadCommands.ts";
 import { downloadLog, stopwatch } from "./downloadLog.ts";
 import { orEmpty } from "./orEmpty.ts";
 import {
-  refreshDocument,
+  refreshChangedDocument,
   refreshDocumentTags,
   requireServerDocument,
   serverIdsOf,
 } from "./serverDocuments.ts";
 import { savrionClient } from "./services.ts";
-import { emitChatEvent } from "./sinks.ts";
 
 /** The history of a document, and what the server makes of its file. */
 export const VERSION_COMMANDS = {
@@ -67,7 +66,7 @@ export async function docsVersionRestore({ id, version }: VersionOf) {
   const answer = await logged("restore", server_id, version, () =>
     savrionClient.restoreDocumentVersion(server_id, version),
   );
-  await refreshChanged("docs.versionRestore", server_id);
+  await refreshChangedDocument("docs.versionRestore", server_id);
   return answer;
 }
 
@@ -80,18 +79,8 @@ export async function docsVersionDelete({ id, version }: VersionOf) {
 export async function docsUndoEdits({ id, refs }: DocumentOf & { refs: UndoEditRef[] }) {
   const { server_id } = await requireServerDocument(id);
   const report = await savrionClient.undoDocumentEdits(server_id, refs);
-  await refreshChanged("docs.undoEdits", server_id);
+  await refreshChangedDocument("docs.undoEdits", server_id);
   return report;
-}
-
-/** Whoever shows the document reads it again, also when its row here is still the old one. */
-async function refreshChanged(command: string, serverId: number) {
-  try {
-    await refreshDocument(serverId);
-  } catch (error) {
-    console.warn(`[main-domain] ${command} refresh failed:`, errorMessage(error));
-  }
-  emitChatEvent("docs-updated", {});
 }
 
 export async function docsAutoTag({ id }: DocumentOf) {
