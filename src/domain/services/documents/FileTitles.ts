@@ -151,13 +151,11 @@ function applyTextPagesResult(
   name: string,
   { firstLineTitle = false } = {},
 ) {
-  const [firstLine] = pages.flat();
-  if (firstLine === undefined)
-    return { title: suggestDocumentTitle([], { name, metaTitle }), textPages: null };
+  const lines = pages.flat();
   const title = firstLineTitle
-    ? cleanTitleText(firstLine) || suggestDocumentTitle([], { name, metaTitle })
+    ? cleanTitleText(lines[0] ?? "") || suggestDocumentTitle([], { name, metaTitle })
     : suggestDocumentTitle(pages, { name, metaTitle });
-  return { title, textPages: pages };
+  return { title, textPages: lines.length > 0 ? pages : null };
 }
 
 /** These formats often hold scans and forms, whose text gives no title. */
