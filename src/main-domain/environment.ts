@@ -1,10 +1,9 @@
+import { toBuildNumber } from "../domain/utils/appVersions.ts";
+
 // Read anew at every use: the main process sets these values while it starts.
 
 export const updateAppVersion = () => process.env.KORVAN_APP_VERSION || "0.0.0";
 export const updatePlatform = () => process.env.KORVAN_PLATFORM || process.platform || "linux";
 
 /** The number of the package's build; null in a run from the source tree. */
-export function updateBuildNumber() {
-  const build = Number(process.env.KORVAN_APP_BUILD);
-  return Number.isFinite(build) && build > 0 ? build : null;
-}
+export const updateBuildNumber = () => toBuildNumber(process.env.KORVAN_APP_BUILD);
