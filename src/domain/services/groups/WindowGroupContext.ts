@@ -43,14 +43,14 @@ export function keepGroupWork() {
   return <Result>(operation: () => Result) => currentWork.run(work, operation);
 }
 
-/** The short name of the group that the running call belongs to, if any. */
-export function currentWindowGroup(): string | null {
-  return currentWork.getStore()?.group ?? null;
-}
-
 /** Whether the running call belongs to a user who has left the group. */
 export function isGroupWorkOver() {
   return currentWork.getStore()?.isOver === true;
+}
+
+/** The short name of the group that the running call belongs to, if any. */
+export function currentWindowGroup(): string | null {
+  return currentWork.getStore()?.group ?? null;
 }
 
 /** The same for work that needs a group: the active one could change under it, so it never steps in. */
