@@ -65,7 +65,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
         if (row.server_id !== null) await entity.deleteOnServer(row.server_id, row);
       } catch (error) {
         if (!(await isGone(error, entity.getPage))) {
-          await refuse(row, error);
+          await rejectRow(row, error);
           if (isRefusal(error)) {
             await rows.restore(row.id);
             hasRestored = true;
@@ -95,7 +95,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
             await entity.keepText?.(row.id, { isGone: true });
             await rows.hardDelete(row.id);
           });
-        } else if (await refuse(row, error)) {
+        } else if (await rejectRow(row, error)) {
           await takeBack(row.id);
         }
         if (mayHaveStored(error)) continue;
@@ -113,7 +113,7 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
         await send(row, () => createOnServer(row));
         counts.created += 1;
       } catch (error) {
-        await refuse(row, error);
+        await rejectRow(row, error);
         if (mayHaveStored(error)) continue;
       }
       await syncMap.forgetSent(type, [row]);
@@ -148,13 +148,6 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
     });
   }
 
-  /** As `reject`. */
-  async function refuse(row: Row, error: unknown) {
-    const isTakenBack = await reject(row.id, error);
-    refusals.add(row);
-    return isTakenBack;
-  }
-
   /**
    * Takes note of what concerns this row alone, and throws any other failure. Answers whether the change has to be taken
    * back, because the user has no right to it.
@@ -170,6 +163,13 @@ export async function pushRows<Row extends SyncedRow, FromServer extends ServerR
       if (isTakenBack) await forbidden.add(row, name);
     }
     console.warn(`[${logName}] refused:`, reason);
+    return isTakenBack;
+  }
+
+  /** The same for the row itself. Until somebody changes it, it need not go out with every push. */
+  async function rejectRow(row: Row, error: unknown) {
+    const isTakenBack = await reject(row.id, error);
+    refusals.add(row);
     return isTakenBack;
   }
 }
