@@ -280,7 +280,7 @@ export function syncedRows<Row extends SyncedRow, FromServer extends ServerRow>(
       });
     },
 
-    /** Takes back a deletion that the server has refused. The next pull brings all that the server has of the row. */
+    /** Takes back a deletion or change that the server refuses. The next pull brings all that it has of the row. */
     async restore(id: number) {
       const row = { deleted_at: null, updated_at: new Date(0).toISOString(), sync_state: "synced" };
       await updateRow(await openDb(), table, id, row);
