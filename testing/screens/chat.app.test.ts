@@ -235,6 +235,29 @@ test("a changed question gives back what was being written, which is still there
   await expect.poll(() => field().inputValue()).toBe("Черновик вопроса");
 });
 
+test("a change of a question waits in its dialog, over the next question, until it is saved", async () => {
+  const edited = page.getByRole("textbox", { name: "Изменение сообщения…" });
+  await field().fill("Черновик вопроса");
+  await button("Изменить сообщение").click();
+  await page.keyboard.type(" И с кем?");
+  await button("Новый диалог").click();
+  await openDialog();
+  await expect.poll(() => edited.inputValue()).toBe("Когда истекает договор № 118? И с кем?");
+
+  await page.reload();
+  await button("AI-помощник").click();
+  await openDialog();
+  await edited.press("End");
+  await page.keyboard.type(" Срочно!");
+  running.service.switches.push({ match: "PUT", delayMs: 5000 });
+  await page.keyboard.press("Enter");
+  await button("Новый диалог").click();
+  await openDialog();
+  await expect.poll(() => edited.inputValue()).toBe("Когда истекает договор № 118? И с кем? Срочно!");
+  await expect.poll(() => field().inputValue()).toBe("Черновик вопроса");
+  expect(dialog.messages[0]?.content).toBe("Когда истекает договор № 118? И с кем? Срочно!");
+});
+
 test("a click on a dialog leads the cursor into its question, and a key leaves it in the list", async () => {
   const row = button(new RegExp(`^${dialog.title}`));
   await row.click();

@@ -70,13 +70,15 @@ test("each window keeps its own questions, and after a crash none is lost for wa
   await expect.poll(() => field(mainPage).inputValue()).toBe("Из другого окна");
 });
 
-test("a question that was begun in a deleted dialog is not kept", async () => {
+test("a question that was begun or changed in a deleted dialog is not kept", async () => {
   const { page, stop } = await startSignedIn();
   onTestFinished(stop);
   const isKept = () => page.evaluate(() => JSON.stringify(localStorage).includes("Ещё вопрос"));
   await button(page, "AI-помощник").click();
   await page.getByRole("button", { name: /^Где теряются сделки/ }).click();
   await field(page).fill("Ещё вопрос");
+  await button(page, "Изменить сообщение").click();
+  await page.keyboard.type(" Ещё вопрос");
   await expect.poll(isKept).toBe(true);
   await button(page, "Удалить диалог «Где теряются сделки»").click();
   await button(page, "Удалить").click();

@@ -126,6 +126,10 @@ export function ChatScreen(props: Props) {
     if (kind === "done") tell(payload.message);
     // Only the screen that has asked can ask again.
     if (kind === "affordance" && !asking.hasAsked()) dispatch({ kind: "offer-closed", payload: {} });
+    // It was still being saved when its screen was closed.
+    if (kind === "edited" && payload.message.id === edited?.id && payload.message.content === text.trim()) {
+      input.endEdit();
+    }
     if (kind === "error" && payload.question) {
       if (asking.isAsking(payload.question)) input.takeBack(payload.question);
       else input.takeOver(payload.question);

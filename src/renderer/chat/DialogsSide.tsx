@@ -96,8 +96,10 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
         refusal.set(shortName, null);
         try {
           await callDomain("chat.deleteDialog", { dialogId: dialog.id });
-          // Else a question that was begun there would count as unsent for ever.
-          void createDraftPlace(shortName ?? "", `d${dialog.id}`).takeLeft("chat-draft", () => true);
+          // Else what was begun there would count as unsent for ever.
+          const place = createDraftPlace(shortName ?? "", `d${dialog.id}`);
+          void place.takeLeft("chat-draft", () => true);
+          void place.takeLeft("edit-draft", () => true);
         } catch (error) {
           // The dialog is back in it. Read after the refusal was told, the list would take the reason away again.
           await list.reload();

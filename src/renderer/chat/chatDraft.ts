@@ -4,9 +4,10 @@ import { readLocalValue, removeLocalValue, writeLocalValue } from "../lib/localS
 import { readPopoutView } from "../tabs/pageFragment.ts";
 
 /**
- * What somebody has begun to ask, how it is to be answered, and what was asked as long as nobody knows whether it arrives.
+ * What somebody has begun to ask, how it is to be answered, what was asked as long as nobody knows whether it arrives, and
+ * how a question that was sent is being changed.
  */
-type Kind = "chat-draft" | "options-draft" | "asked-draft";
+type Kind = "chat-draft" | "options-draft" | "asked-draft" | "edit-draft";
 
 /** After a restart each text is looked for first in the window where it was written. */
 const WINDOW = readPopoutView(location.hash) ? "popout" : "main";

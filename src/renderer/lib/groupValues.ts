@@ -8,10 +8,10 @@ export const groupKey = (kind: string, group: string, what = "") => `${kind}:${g
 export const findGroupKeys = (kind: string, group: string, ending: string) =>
   localKeys().filter((key) => key.startsWith(`${kind}:${group}:`) && key.endsWith(`:${ending}`));
 
-/** The groups in which something was written in a form and not saved, or a question was begun and not asked. */
+/** The groups in which something was written in a form and not saved, or a question was begun or changed and not sent. */
 export const findDraftGroups = () =>
   // How the first question is to be answered is a habit, and no text.
-  localKeys().flatMap((key) => /^(?:form|chat)-draft:([^:]+):(?!hero-strategy$)/.exec(key)?.[1] ?? []);
+  localKeys().flatMap((key) => /^(?:form|chat|edit)-draft:([^:]+):(?!hero-strategy$)/.exec(key)?.[1] ?? []);
 
 /** For a group that is forgotten or gets another user. */
 export const removeGroupValues = (group: string) => removeWhere((key) => key.split(":")[1] === group);
