@@ -258,6 +258,16 @@ test("a change of a question waits in its dialog, over the next question, until 
   expect(dialog.messages[0]?.content).toBe("Когда истекает договор № 118? И с кем? Срочно!");
 });
 
+test("a change that waited while its question got another text says what it would replace", async () => {
+  await button("Изменить сообщение").click();
+  await page.keyboard.type(" И с кем?");
+  await button("Новый диалог").click();
+  const [question] = dialog.messages;
+  if (question) question.content = "Когда истекает договор № 121?";
+  await openDialog();
+  await page.getByText("«Отправить» заменит его").waitFor();
+});
+
 test("a click on a dialog leads the cursor into its question, and a key leaves it in the list", async () => {
   const row = button(new RegExp(`^${dialog.title}`));
   await row.click();

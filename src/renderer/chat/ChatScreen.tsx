@@ -311,6 +311,9 @@ export function ChatScreen(props: Props) {
             edited ? (
               <EditNote
                 isSaving={isSaving}
+                isOutdated={messages?.some(
+                  ({ id, content }) => id === edited.id && content !== edited.content,
+                )}
                 onCancel={() => {
                   input.endEdit();
                   field.current?.focus();
