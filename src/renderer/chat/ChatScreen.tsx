@@ -48,18 +48,22 @@ import { useDialog } from "./useDialog.ts";
 import { useQuestionText } from "./useQuestionText.ts";
 import "./ChatScreen.css";
 
-type Props = {
-  /** The local id. Another dialog is another screen. */
-  dialogId: number;
+/** How somebody comes to a dialog, and what he brings to ask. */
+export type ChatOpening = {
   /** When the pointer picked it in a list, for the last time. Whoever does that writes next; by keys one may walk on. */
   clickedAt?: number;
-  groupShort: string | undefined;
   /** Has just created the dialog, and is sent at once. */
   firstQuestion?: string;
   /** Is sent as soon as the dialog is open. */
   prefillQuery?: string | null;
   prefillDraft?: string | null;
   prefillSettings?: ChatOptions;
+};
+
+type Props = ChatOpening & {
+  /** The local id. Another dialog is another screen. */
+  dialogId: number;
+  groupShort: string | undefined;
   headerLeading?: ReactNode;
   onBack: () => void;
   onHome: () => void;

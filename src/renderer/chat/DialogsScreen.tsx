@@ -12,8 +12,7 @@ import { groupKey } from "../lib/groupValues.ts";
 import type { OpenDocumentRef } from "../nav/OpenDocumentRef.ts";
 import { SectionLinks, type SectionLinksProps } from "../nav/SectionLinks.tsx";
 import { SettingsModal } from "../settings/SettingsModal.tsx";
-import { ChatScreen } from "./ChatScreen.tsx";
-import type { ChatOptions } from "./chatOptions.ts";
+import { type ChatOpening, ChatScreen } from "./ChatScreen.tsx";
 import { DialogsHero } from "./DialogsHero.tsx";
 import { DialogsSide } from "./DialogsSide.tsx";
 import "./DialogsScreen.css";
@@ -37,16 +36,9 @@ type Props = SectionLinksProps & {
   onSetTextSize: (textSize: TextSize) => void;
 };
 
-type OpenedDialog = {
-  id: number;
-  clickedAt?: number;
-  firstQuestion?: string;
-  prefillQuery?: string;
-  prefillDraft?: string;
-  prefillSettings?: ChatOptions;
-};
+type ShownDialog = ChatOpening & { id: number };
 
-type OpenElsewhere = { dialog: OpenedDialog; windowId: number; title: string | null };
+type OpenElsewhere = { dialog: ShownDialog; windowId: number; title: string | null };
 
 /** By group: the dialog in which the user wrote last. It stands first as long as the window lives. */
 const pinnedDialogByGroup = new Map<string, number>();
@@ -55,7 +47,7 @@ const pinnedDialogByGroup = new Map<string, number>();
 export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: Props) {
   const groupShort = group?.short_name;
   const groupName = groupShort ?? "g";
-  const [opened, setOpened] = useState<OpenedDialog | null>(() =>
+  const [opened, setOpened] = useState<ShownDialog | null>(() =>
     props.initialDialogId
       ? {
           id: Number(props.initialDialogId),
@@ -167,13 +159,9 @@ export function DialogsScreen({ group, onBack, onHome, openViewTab, ...props }: 
         {opened ? (
           <ChatScreen
             key={opened.id}
+            {...opened}
             dialogId={opened.id}
-            clickedAt={opened.clickedAt}
             groupShort={groupShort}
-            firstQuestion={opened.firstQuestion}
-            prefillQuery={opened.prefillQuery}
-            prefillDraft={opened.prefillDraft}
-            prefillSettings={opened.prefillSettings}
             headerLeading={showList}
             onBack={() => setOpened(null)}
             onHome={onHome}
