@@ -35,7 +35,15 @@ export const ChatMessageBubble = memo(({ message, authorName, isGrowing, canEdit
           <AnswerText text={content} tail={isGrowing && <span className="caret" />} />
         )}
       </div>
-      {!isGrowing && <MessageMetaRow {...actions} {...{ message, authorName, onEdit }} />}
+      {!isGrowing && (
+        <MessageMetaRow
+          message={message}
+          authorName={authorName}
+          onOpenTrace={actions.onOpenTrace}
+          onShare={actions.onShare}
+          onEdit={onEdit}
+        />
+      )}
     </article>
   );
 });
