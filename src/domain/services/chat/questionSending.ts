@@ -117,12 +117,11 @@ export function questionSending(
       }
       return;
     }
-    const { strategy = "auto", useGraphRag = true, graphMode = "hybrid" } = options;
-    const isAuto = strategy === "auto";
+    const { searches, graphMode, otherMode } = modesOf(options);
     const created = await attempt("создать диалог", () =>
       client.createDialog({
-        mode: isAuto ? "auto" : useGraphRag ? "graph_rag" : "direct",
-        graph_mode: !isAuto && useGraphRag ? graphMode : null,
+        mode: searches ? "graph_rag" : otherMode,
+        graph_mode: searches ? graphMode : null,
         title,
         access_level: dialog.access_level,
       }),
@@ -227,16 +226,14 @@ export function questionSending(
   }
 
   async function createJob(answer: Answer, options: Options) {
-    const { strategy = "auto", useGraphRag = true, graphMode = "hybrid" } = options;
+    const { isManual, searches, graphMode, otherMode } = modesOf(options);
     const { multiStage, tagIds = [], tagMatchMode = "any" } = options;
     const { splitSubtasks = false, maxChapters, analyzeDocIds = [], retrievalGranularity = "off" } = options;
-    const isManual = strategy !== "auto";
-    const searches = isManual && useGraphRag;
     answer.isAnalysis = searches && analyzeDocIds.length > 0;
     answer.heldText = answer.isAnalysis ? "" : null;
     const job = client.createQueuedQuery({
       query: answer.question,
-      mode: isManual ? (useGraphRag ? graphMode : "direct") : "auto",
+      mode: searches ? graphMode : otherMode,
       dialogId: answer.dialogServerId,
       ...(isManual && { multiStage, tagIds, tagMatchMode }),
       ...(searches && {
@@ -260,6 +257,12 @@ export function questionSending(
   }
 
   return { send };
+}
+
+/** Whether an answer is searched for, and how, is left to the server unless the user has chosen. */
+function modesOf({ strategy = "auto", useGraphRag = true, graphMode = "hybrid" }: Options) {
+  const isManual = strategy !== "auto";
+  return { isManual, searches: isManual && useGraphRag, graphMode, otherMode: isManual ? "direct" : "auto" };
 }
 
 const keyOf = ({ group }: Answer, rowId: number | null) => `${group} ${rowId}`;
