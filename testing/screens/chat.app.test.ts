@@ -258,7 +258,7 @@ test("a change of a question waits in its dialog, over the next question, until 
   expect(dialog.messages[0]?.content).toBe("Когда истекает договор № 118? И с кем? Срочно!");
 });
 
-test("a change that waited while its question got another text says what it would replace", async () => {
+test("a change that waited while its question got another text says that it replaces that, also by the old one", async () => {
   await button("Изменить сообщение").click();
   await page.keyboard.type(" И с кем?");
   await button("Новый диалог").click();
@@ -266,6 +266,9 @@ test("a change that waited while its question got another text says what it woul
   if (question) question.content = "Когда истекает договор № 121?";
   await openDialog();
   await page.getByText("«Отправить» заменит его").waitFor();
+  await page.getByRole("textbox", { name: "Изменение сообщения…" }).fill("Когда истекает договор № 118?");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => question?.content).toBe("Когда истекает договор № 118?");
 });
 
 test("a click on a dialog leads the cursor into its question, and a key leaves it in the list", async () => {

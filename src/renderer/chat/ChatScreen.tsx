@@ -160,11 +160,13 @@ export function ChatScreen(props: Props) {
   }
 
   const [isSaving, setIsSaving] = useState(false);
+  /** Of the question that is being changed; another window or computer may have changed it, too. */
+  const newestText = edited && (messages?.find(({ id }) => id === edited.id) ?? edited).content;
   async function saveEdit(message: ShownMessage) {
     const content = text.trim();
     if (isSaving) return;
     if (!content) return showFailure(new Error("Текст не может быть пустым"));
-    if (content === message.content.trim()) return input.endEdit();
+    if (content === newestText?.trim()) return input.endEdit();
     setIsSaving(true);
     dispatch({ kind: "tried", payload: {} });
     try {
@@ -315,9 +317,7 @@ export function ChatScreen(props: Props) {
             edited ? (
               <EditNote
                 isSaving={isSaving}
-                isOutdated={messages?.some(
-                  ({ id, content }) => id === edited.id && content !== edited.content,
-                )}
+                isOutdated={newestText !== edited.content && newestText !== text.trim()}
                 onCancel={() => {
                   input.endEdit();
                   field.current?.focus();

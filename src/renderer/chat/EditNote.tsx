@@ -5,14 +5,14 @@ import { Icon } from "../kit/Icon.tsx";
 type Props = {
   isSaving: boolean;
   /** The question has got another text since the change was begun. */
-  isOutdated?: boolean;
+  isOutdated: boolean;
   onCancel: () => void;
 };
 
 /** Says over the field that it holds an old question. */
 export function EditNote({ isSaving, isOutdated, onCancel }: Props) {
   const words = isOutdated
-    ? "С тех пор текст изменили: «Отправить» заменит его"
+    ? "Сообщение уже изменили — «Отправить» заменит его"
     : "Изменение сообщения — «Отправить» сохранит правку";
   return (
     <ComposerLine>
