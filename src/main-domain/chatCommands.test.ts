@@ -152,7 +152,7 @@ test.each([
 });
 
 test("a sent question can be changed, and stays so after the next pull", async () => {
-  const { dispatch, onServer, dialogId, inSales, dialogSync, messages } = await startPulled();
+  const { dispatch, service, onServer, dialogId, inSales, dialogSync, messages } = await startPulled();
   const [question, answer] = await inSales(() => messages.getByDialog(dialogId));
   const unsent = { dialogId, dialogUuid: onServer.uuid, role: "user", content: "Цена?" } as const;
   const { id: unsentId } = await inSales(() => messages.add(unsent));
@@ -164,9 +164,12 @@ test("a sent question can be changed, and stays so after the next pull", async (
   await expect(edit(answer?.id)).rejects.toThrow("Изменить можно только своё сообщение");
   await expect(edit(unsentId)).rejects.toThrow("Сообщение ещё не сохранено на сервере — правка недоступна");
 
+  service.switches.push({ match: "PUT", times: 1, delayMs: 200 });
+  const older = edit(question?.id, "Срок?");
   expect(await edit(question?.id, " Срок приёмки? ")).toMatchObject({
     message: { content: "Срок приёмки?", edited: 1 },
   });
+  await older;
   expect(onServer.messages[0]?.content).toBe("Срок приёмки?");
   await inSales(dialogSync.pull);
   expect(await inSales(() => messages.getById(question?.id ?? 0))).toMatchObject({

@@ -1,5 +1,6 @@
-import { withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
+import { requireWindowGroup, withWindowGroup } from "../domain/services/groups/WindowGroupContext.ts";
 import type { ChatSendRequest } from "../domain/utils/chat.ts";
+import { createQueues } from "../domain/utils/createQueue.ts";
 import { inGroupOfCall } from "./callGroup.ts";
 import { chatGetMessages, chatGetNewestMessages } from "./chatGetMessages.ts";
 import { requireServerDialog } from "./requireServerDialog.ts";
@@ -30,6 +31,9 @@ export async function chatSend(request: ChatSendRequest) {
 
 type EditedMessage = { dialogId: number; messageId: number; content: string };
 
+/** By group and message. */
+const inTurn = createQueues();
+
 /** Changes a question that was sent, in every window. The answer stays as it is. */
 export async function chatEditMessage({ dialogId, messageId, content }: EditedMessage) {
   const text = typeof content === "string" ? content.trim() : "";
@@ -39,13 +43,15 @@ export async function chatEditMessage({ dialogId, messageId, content }: EditedMe
   if (message?.dialog_id !== dialogId) throw new Error("Сообщение не найдено");
   if (message.role !== "user") throw new Error("Изменить можно только своё сообщение");
   if (!message.server_id) throw new Error("Сообщение ещё не сохранено на сервере — правка недоступна");
-  const server = await savrionClient.updateDialogMessage(dialog.server_id, message.server_id, {
-    content: text,
+  const { server_id: serverId } = message;
+  // Of two changes the older could reach the server last, and stay.
+  return inTurn(`${requireWindowGroup()}|${messageId}`, async () => {
+    const server = await savrionClient.updateDialogMessage(dialog.server_id, serverId, { content: text });
+    await messages.editContent(messageId, { content: text });
+    const edited = (await messages.getById(messageId)) ?? undefined;
+    if (edited) emitChatEvent("edited", { dialogId, message: edited });
+    return { ok: true as const, message: edited, server };
   });
-  await messages.editContent(messageId, { content: text });
-  const edited = (await messages.getById(messageId)) ?? undefined;
-  if (edited) emitChatEvent("edited", { dialogId, message: edited });
-  return { ok: true as const, message: edited, server };
 }
 
 /** The last answer with its sources; null in a dialog without answers. */
