@@ -11,7 +11,7 @@ const FORMATS = "pdf doc docx txt rtf odt xls xlsx ppt pptx csv png jpg jpeg web
   " ",
 );
 
-/** Thirty files as people choose them: of every format, a protected and a broken one, and one that is there twice. */
+/** Files as people choose them: of every format, half a photo, a protected and a broken one, and one that is there twice. */
 function chooseFiles() {
   const folder = temporaryFolder();
   const write = (name: string, bytes: string | Buffer) => {
@@ -29,6 +29,7 @@ function chooseFiles() {
   const locked = join(folder, "Защищённый.pdf");
   copyFileSync(new URL("fixtures/pdf/userPassword.pdf", import.meta.url), locked);
   return [
+    { ...write("Половина.jpg", "Половина"), isDamaged: true },
     ...files,
     { path: locked, name: "Защищённый.pdf", title: "Защищённый.pdf" },
     write("Повреждённый.docx", "PK"),
@@ -36,7 +37,7 @@ function chooseFiles() {
   ];
 }
 
-test("of thirty files, each arrives once or says why not, though the line is cut and the application killed", async () => {
+test("of many files, each arrives once or says why not, though the line is cut and the application killed", async () => {
   const service = await startService();
   onTestFinished(() => service.stop());
   const group = service.groups.get("sales");
@@ -69,6 +70,10 @@ test("of thirty files, each arrives once or says why not, though the line is cut
     return (answer as { rows: { state: string }[] }).rows;
   };
   await expect.poll(() => titles().length, { timeout: 60_000 }).toBeGreaterThan(sentBefore + 3);
+  // It goes out only when whoever has chosen it knows.
+  expect(titles()).not.toContain("Половина.jpg");
+  const damage = { state: "failed", error: expect.stringContaining("Фото повреждено") };
+  expect(await waiting()).toContainEqual(expect.objectContaining(damage));
   await service.goAway();
   await expect.poll(async () => (await waiting()).some(({ state }) => state === "uploading")).toBe(false);
   await service.comeBack();

@@ -157,22 +157,30 @@ test("without a connection files wait, and go to the group that they were chosen
 });
 
 test("files that a killed application has left are sent once; those that are being sent are left alone", async () => {
-  const { dispatch, file, titles, service, uploads, inSales, pass, waiting } = await startUploads();
+  const { dispatch, file, titles, service, uploads, inSales, pass, waiting, events } = await startUploads();
   const { path } = file("старый.txt");
   const left = { uuid: randomUUID(), title: "Старый", pdfFilename: "старый.txt", pdfCacheUri: path };
   await inSales(() => uploads.enqueue(left, { isBeingSent: true }));
 
   service.switches.push({ match: "POST /g/sales/api/documents", times: 1, delayMs: 300 });
-  const sending = dispatch("docs.uploadFiles", { files: [file("1.txt"), file("2.txt")] });
-  await expect.poll(waiting).toHaveLength(3);
-  await pass();
+  const half = { ...file("половина.jpg"), isDamaged: true };
+  const sending = dispatch("docs.uploadFiles", { files: [file("1.txt"), half, file("2.txt")] });
+  await expect.poll(waiting).toHaveLength(4);
+  await dispatch("docs.retryFailedUploads");
   expect(titles()).toContain("Старый");
   await sending;
   // The application was killed before the answer came.
   await inSales(() => uploads.enqueue({ ...left, uuid: randomUUID() }, { isBeingSent: true }));
   await pass();
-  expect(titles().toSorted()).toEqual(["1.txt", "2.txt", "Старый"]);
   expect(await waiting()).toEqual([]);
+  // It was killed before anybody heard why this one would be refused.
+  const refused = { ...left, uuid: randomUUID(), title: "Половина" };
+  await inSales(() => uploads.enqueue(refused, { isBeingSent: true, refusal: "Фото повреждено" }));
+  events.length = 0;
+  await pass();
+  expect(events).toHaveLength(1);
+  expect(await waiting()).toEqual([["Половина", "failed"]]);
+  expect(titles().toSorted()).toEqual(["1.txt", "2.txt", "Старый"]);
 });
 
 test.each([

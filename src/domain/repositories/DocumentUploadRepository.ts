@@ -41,6 +41,9 @@ type FileToSend = {
 
 export type NewUpload = FileToSend & { uuid: string; description?: string | null; safUri?: string | null };
 
+/** `isBeingSent` for a file that its caller sends at once, or refuses with this reason when its turn comes. */
+type Sending = { isBeingSent?: boolean; refusal?: string | null };
+
 type SentFile = Pick<NewUpload, "uuid" | "title" | "pdfFilename" | "filesize"> & {
   serverDocumentId: number | null;
 };
@@ -83,8 +86,7 @@ export function createDocumentUploadRepository(openDb: OpenDb) {
   }
 
   return {
-    /** `isBeingSent` for a file that its caller sends at once. */
-    enqueue: (upload: NewUpload, { isBeingSent = false } = {}) =>
+    enqueue: (upload: NewUpload, { isBeingSent = false, refusal = null }: Sending = {}) =>
       insert({
         uuid: upload.uuid,
         title: upload.title,
@@ -96,6 +98,7 @@ export function createDocumentUploadRepository(openDb: OpenDb) {
         pages: upload.pages ?? 0,
         filesize: upload.filesize ?? null,
         state: isBeingSent ? "uploading" : "pending",
+        error: refusal,
       }),
 
     /** For a file that has reached the server without waiting here. */
@@ -190,12 +193,15 @@ export function createDocumentUploadRepository(openDb: OpenDb) {
     updatePayloadForUpload: (id: number, file: FileToSend) =>
       replaceFile(id, file, "'pending', 'failed'", ""),
 
-    /** For the rows that a killed process has left behind; those with the given uuids are really being sent. */
+    /**
+     * For the rows that a killed process has left behind; those with the given uuids are really being sent. Answers the
+     * rows: those with an error have failed.
+     */
     async resetStaleUploading(uuidsBeingSent: string[] = []) {
       const db = await openDb();
-      await db.runAsync(
-        `UPDATE document_uploads SET state = 'pending', error = NULL, updated_at = ?
-         WHERE state = 'uploading' AND uuid NOT IN (SELECT value FROM json_each(?))`,
+      return db.getAllAsync<UploadRow>(
+        `UPDATE document_uploads SET state = iif(error IS NULL, 'pending', 'failed'), updated_at = ?
+         WHERE state = 'uploading' AND uuid NOT IN (SELECT value FROM json_each(?)) RETURNING *`,
         [now(), JSON.stringify(uuidsBeingSent)],
       );
     },

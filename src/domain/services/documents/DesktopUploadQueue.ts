@@ -84,7 +84,9 @@ export class DesktopUploadQueue {
 
   async #processPending() {
     const { uploads, directUploads } = this.#needs;
-    await uploads.resetStaleUploading(directUploads.uuidsBeingSent());
+    for (const { id: uploadId, error } of await uploads.resetStaleUploading(directUploads.uuidsBeingSent())) {
+      if (error) this.#emit({ type: "failed", uploadId, error });
+    }
     for (const { id } of await uploads.pending()) {
       const row = await uploads.byId(id);
       // The user may have deleted it meanwhile.

@@ -91,7 +91,8 @@ export class DirectUploads {
     try {
       const { size } = await stat(path);
       const upload = { uuid, title, pdfFilename: name, pdfCacheUri: path, filesize: size };
-      uploadId = await this.#needs.uploads.enqueue(upload, { isBeingSent: true });
+      const refusal = file.isDamaged ? DAMAGED : null;
+      uploadId = await this.#needs.uploads.enqueue(upload, { isBeingSent: true, refusal });
     } catch (error) {
       // A file that can't be read fails in its turn, and any other can still be sent.
       console.warn("[main-domain] docs.uploadFiles enqueue failed:", errorMessage(error));
