@@ -1,10 +1,19 @@
-import { copyFileSync, existsSync, readdirSync, statSync, truncateSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  existsSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test, vi } from "vitest";
 import { CONTRACT, drawPage } from "../../testing/drawPage.ts";
 import { makePdf } from "../../testing/makePdf.ts";
 import { startCommands } from "../../testing/startCommands.ts";
+import { startDomain } from "../../testing/startDomain.ts";
 import { temporaryFolder } from "../../testing/temporaryFolder.ts";
 
 const PHOTO_TEXT = CONTRACT.slice(0, 3);
@@ -116,6 +125,39 @@ test("what can't be put together is told, and what can't be sent waits", async (
     .toMatchObject({ title: "Акт 01.02.2026", content: "Первая\nстраница", filename: "Акт 01.02.2026.pdf" });
   // Another pass may have sent it, and be about to clear up.
   await expect.poll(() => readdirSync(documentFolders.ownUploadsDir)).toEqual([]);
+});
+
+test("a restored backup makes no merged document wait that was sent since, here or on another computer", async () => {
+  const here = await startMerge();
+  const { folder, pdf, service, group, groupCredentials } = here;
+  const table = join(folder, "Остатки.csv");
+  writeFileSync(table, "Фанера;36");
+  const send = async ({ dispatch }: Pick<typeof here, "dispatch">) => {
+    await dispatch("docs.retryFailedUploads");
+    return (await dispatch("docs.uploadsState")).rows.map(({ state, error }) => [state, error]);
+  };
+  await service.goAway();
+  await here.dispatch("docs.uploadMerged", { title: "Акт", items: [{ kind: "pdf", path: pdf }] });
+  await here.dispatch("docs.uploadFiles", { files: [{ path: table }] });
+  const { uri } = await here.backupsCreate();
+  await service.comeBack();
+  await expect.poll(() => send(here)).toEqual([]);
+  const documents = [...group.documents];
+
+  // The drive of a file that the user has chosen may only be away.
+  rmSync(table);
+  const unread = [["failed", "файл больше не читается: Остатки.csv"]];
+  await service.goAway();
+  await here.backupsRestore({ uri });
+  const waiting = ["pending", null];
+  expect(await send(here)).toEqual([waiting, waiting]);
+  await service.comeBack();
+  await expect.poll(() => send(here)).toEqual(unread);
+  const there = await startDomain(temporaryFolder());
+  await there.groupCredentials.upsert("sales", (await groupCredentials.get("sales")) ?? {});
+  await there.backupsRestore({ uri });
+  await expect.poll(() => send(there)).toEqual(unread);
+  expect(group.documents).toEqual(documents);
 });
 
 test("half a photo is told of as soon as it is chosen, and never becomes half a page", async () => {

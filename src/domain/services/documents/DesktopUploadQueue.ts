@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import type {
   DocumentUploadRepository,
@@ -13,8 +14,8 @@ import type { GroupCredentialsStore } from "../groups/GroupCredentialsStore.ts";
 import { withWindowGroup } from "../groups/WindowGroupContext.ts";
 import type { DocumentSync } from "../sync/DocumentSync.ts";
 import type { DirectUploads } from "./DirectUploads.ts";
-import { isOwnTempFile } from "./documentFolders.ts";
-import { findArrivedFile } from "./findArrivedFile.ts";
+import { isMergedPdf, isOwnTempFile } from "./documentFolders.ts";
+import { findArrivedFile, findDocument } from "./findArrivedFile.ts";
 import { fileToSend } from "./pickedFile.ts";
 
 /** What happens to a row of the group in whose context the listeners are called. */
@@ -164,13 +165,18 @@ export class DesktopUploadQueue {
     }
   }
 
-  async #send({ pdf_cache_uri: path, pdf_filename: name, title, ocr_text }: UploadRow) {
+  async #send({ pdf_cache_uri: path, pdf_filename: name, title, ocr_text, filesize }: UploadRow) {
+    const { client } = this.#needs;
+    const sentTitle = title || name;
+    if (isMergedPdf(path) && !existsSync(path)) {
+      // It was sent and cleared away after the backup was made from which its row has come back.
+      const sent = await findDocument(client, sentTitle, filesize);
+      if (sent) return sent;
+    }
     const file = await fileToSend(path, name || "document.pdf").catch((cause) => {
       // Without a code it is a reason that was written for the user.
       throw cause.code ? new Error(`файл больше не читается: ${name || path}`, { cause }) : cause;
     });
-    const { client } = this.#needs;
-    const sentTitle = title || name;
     try {
       return await client.createDocument({ file, title: sentTitle, ...(ocr_text && { content: ocr_text }) });
     } catch (error) {

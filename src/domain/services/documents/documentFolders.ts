@@ -14,6 +14,11 @@ export function documentFoldersIn(dataFolder: string) {
   };
 }
 
+/** Whether it is a merged PDF of ours that waits to be sent, here or on the computer that a backup comes from. */
+export function isMergedPdf(path: string) {
+  return /[/\\]merged-[\da-f-]{36}\.pdf$/.test(path);
+}
+
 /** Whether the file lies in this folder of ours, and so is not one that the user has chosen. */
 export function isOwnTempFile(path: string, folder: string) {
   if (!path || !folder) return false;

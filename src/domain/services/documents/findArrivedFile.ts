@@ -7,9 +7,13 @@ const MAX_COMPARED_BYTES = 100 * 1024 ** 2;
 export async function findArrivedFile(client: SavrionClient, path: string, title: string) {
   const { size } = await stat(path);
   if (size > MAX_COMPARED_BYTES) return null;
-  const { items } = await client.listDocuments({ search: title });
-  const found = items.find((document) => document.title === title && document.filesize === size);
+  const found = await findDocument(client, title, size);
   if (!found) return null;
   const { buffer } = await client.downloadDocumentBuffer(found.id);
   return buffer.equals(await readFile(path)) ? found : null;
+}
+
+export async function findDocument(client: SavrionClient, title: string, size: number | null) {
+  const { items } = await client.listDocuments({ search: title });
+  return items.find((document) => document.title === title && document.filesize === size);
 }
