@@ -40,6 +40,9 @@ async function startUploads() {
   };
 }
 
+const isUpload = ({ method, path }: { method: string; path: string }) =>
+  method === "POST" && path.endsWith("/api/documents");
+
 test("each chosen file is sent or says why not, in its place", async () => {
   const { dispatch, file, titles, service, events, documents, inSales, waiting, folder } =
     await startUploads();
@@ -183,6 +186,23 @@ test("files that a killed application has left are sent once; those that are bei
   expect(titles().toSorted()).toEqual(["1.txt", "2.txt", "Старый"]);
 });
 
+test("what waits after a restore is left alone by the files that were on their way before", async () => {
+  const { dispatch, file, service, enqueue, pass, waiting, backupsCreate, backupsRestore } =
+    await startUploads();
+  expect(await waiting()).toEqual([]);
+  const { uri } = await backupsCreate();
+  service.switches.push({ match: "POST /g/sales/api/documents", delayMs: 1500 });
+  await enqueue(file("1.txt").path, "1");
+  const half = { ...file("половина.jpg"), isDamaged: true };
+  const sending = [pass(), dispatch("docs.uploadFiles", { files: [file("2.txt"), half] })];
+  await expect.poll(() => service.log.filter(isUpload)).toHaveLength(2);
+  await backupsRestore({ uri });
+  // They get the numbers of the others.
+  for (const title of ["а", "б", "в"]) await enqueue(file(title).path, title);
+  await Promise.all(sending);
+  expect(await waiting()).toEqual(["в", "б", "а"].map((title) => [title, "pending"]));
+});
+
 test.each([
   { fate: "that the server never answers", fault: { fault: "silence" }, waitedMs: 120_000 },
   // Some proxies take a file that is too large for them, and then hang up.
@@ -193,8 +213,6 @@ test.each([
   await enqueue(file("b.pdf").path, "Малый");
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
-  const isUpload = ({ method, path }: { method: string; path: string }) =>
-    method === "POST" && path.endsWith("/api/documents");
   for (const state of ["pending", "pending", "failed"]) {
     service.switches.push({ match: "POST /g/sales/api/documents", times: 1, ...fault });
     const asked = service.log.filter(isUpload).length;

@@ -122,6 +122,15 @@ export function createDocumentUploadRepository(openDb: OpenDb) {
       return row;
     },
 
+    /**
+     * For whoever has waited for the server: a backup restored meanwhile may have given the row's number to another one.
+     * 0 when the row is gone.
+     */
+    async idOf(uuid: string) {
+      const [row] = await select("WHERE uuid = ?", [uuid]);
+      return row?.id ?? 0;
+    },
+
     /** What has not reached the server yet, the newest first. */
     forDisplay: () =>
       select("WHERE state IN ('pending', 'uploading', 'failed') ORDER BY created_at DESC, id DESC"),

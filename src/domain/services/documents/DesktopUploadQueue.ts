@@ -141,7 +141,7 @@ export class DesktopUploadQueue {
     try {
       const document = await this.#send(row);
       const serverDocumentId = document?.id ?? null;
-      await uploads.markUploaded(uploadId, serverDocumentId);
+      await uploads.markUploaded(await uploads.idOf(uuid), serverDocumentId);
       this.#unanswered.delete(uuid);
       await this.#removeOwnFile(row);
       if (document?.id) await this.#show(document);
@@ -152,14 +152,14 @@ export class DesktopUploadQueue {
       const isCutOff = hasNoAnswer && !isTimeout(error);
       const isServerLost = isCutOff && !(await this.#reachesServer());
       if (isServerLost || (hasNoAnswer && this.#countUnanswered(uuid) < MAX_UNANSWERED)) {
-        await uploads.backToPending(uploadId);
+        await uploads.backToPending(await uploads.idOf(uuid));
         this.#emit({ type: "requeued", uploadId });
         // One file that can't get through must not hold up all others.
         return isServerLost ? "server-lost" : "settled";
       }
       this.#unanswered.delete(uuid);
       const reason = isCutOff ? CUT_OFF : errorMessage(error);
-      await uploads.markFailed(uploadId, reason);
+      await uploads.markFailed(await uploads.idOf(uuid), reason);
       this.#emit({ type: "failed", uploadId, error: reason });
       return "settled";
     }

@@ -30,7 +30,6 @@ type NotedFile = {
   name: string;
   title: string;
   uuid: string;
-  uploadId: number | null;
   isDamaged: boolean;
 };
 
@@ -87,28 +86,27 @@ export class DirectUploads {
     const title = file.title || name;
     const uuid = randomUUID();
     this.#uuidsBeingSent.add(uuid);
-    let uploadId: number | null = null;
     try {
       const { size } = await stat(path);
       const upload = { uuid, title, pdfFilename: name, pdfCacheUri: path, filesize: size };
       const refusal = file.isDamaged ? DAMAGED : null;
-      uploadId = await this.#needs.uploads.enqueue(upload, { isBeingSent: true, refusal });
+      await this.#needs.uploads.enqueue(upload, { isBeingSent: true, refusal });
     } catch (error) {
       // A file that can't be read fails in its turn, and any other can still be sent.
       console.warn("[main-domain] docs.uploadFiles enqueue failed:", errorMessage(error));
     }
-    return { path, name, title, uuid, uploadId, isDamaged: file.isDamaged === true };
+    return { path, name, title, uuid, isDamaged: file.isDamaged === true };
   }
 
   /** Answers the error when there is no connection. */
   async #send(noted: NotedFile): Promise<UploadResult | NetworkError> {
-    const { path, name, title, uploadId } = noted;
+    const { path, name, title, uuid } = noted;
     try {
       const file = await fileToSend(path, name);
       docsUploadLog(`start ${name} (${file.buffer.size} Б)`);
       const document = await this.#needs.client.createDocument({ file, title });
       const serverId = document?.id ?? null;
-      if (uploadId !== null) await this.#recordUploaded(uploadId, serverId, document?.title);
+      await this.#recordUploaded(uuid, serverId, document?.title);
       void this.#needs.push.watchDocument(serverId, document?.title || title);
       docsUploadLog(`ok ${name} → serverId=${serverId}`);
       return { name, ok: true, serverId };
@@ -119,18 +117,21 @@ export class DirectUploads {
     }
   }
 
-  async #recordUploaded(uploadId: number, serverId: number | null, title: string | undefined) {
+  async #recordUploaded(uuid: string, serverId: number | null, title: string | undefined) {
+    const { uploads } = this.#needs;
     try {
-      await this.#needs.uploads.markUploaded(uploadId, serverId, title);
+      await uploads.markUploaded(await uploads.idOf(uuid), serverId, title);
     } catch (error) {
       console.warn("[main-domain] docs.uploadFiles recordUploaded failed:", errorMessage(error));
     }
   }
 
-  async #queue({ name, uploadId }: NotedFile, lost: NetworkError): Promise<UploadResult> {
+  async #queue({ name, uuid }: NotedFile, lost: NetworkError): Promise<UploadResult> {
+    const { uploads } = this.#needs;
     try {
-      if (uploadId === null) throw new Error("the file was not noted");
-      await this.#needs.uploads.backToPending(uploadId);
+      const uploadId = await uploads.idOf(uuid);
+      if (!uploadId) throw new Error("the file is not noted");
+      await uploads.backToPending(uploadId);
       docsUploadLog(`queued ${name} (нет сети — уйдёт из фоновой очереди)`);
       return { name, ok: true, queued: true };
     } catch (error) {
@@ -140,10 +141,10 @@ export class DirectUploads {
   }
 
   /** Nothing of a refused file stays here, unless there is something that the user has still to hear. */
-  async #putAway({ uuid, uploadId }: NotedFile, unheard: string | null) {
+  async #putAway({ uuid }: NotedFile, unheard: string | null) {
     const { uploads } = this.#needs;
     try {
-      if (uploadId === null) return;
+      const uploadId = await uploads.idOf(uuid);
       if (unheard === null) await uploads.deleteRow(uploadId);
       else await uploads.markFailed(uploadId, unheard);
     } catch (error) {
