@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { docsUploadLog } from "../domain/services/documents/docsUploadLog.ts";
+import { newMergedPdfName } from "../domain/services/documents/documentFolders.ts";
 import type { PreparedPage, WantedPage } from "../domain/services/documents/MergePages.ts";
 import { pdfNameOf, withDateSuffix } from "../domain/services/documents/mergedNames.ts";
 import type { MergePageItem } from "../domain/services/documents/PagePreviews.ts";
@@ -103,7 +104,7 @@ async function sendOrQueue(document: MergedDocument) {
 }
 
 async function queue({ pdf, name, title, content }: MergedDocument) {
-  const path = join(documentFolders.ownUploadsDir, `merged-${randomUUID()}.pdf`);
+  const path = join(documentFolders.ownUploadsDir, newMergedPdfName());
   try {
     await writeOwnFile(path, pdf);
     await uploadsQueue.enqueue({

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { isAbsolute, join, relative, sep } from "node:path";
 
 export type DocumentFolders = ReturnType<typeof documentFoldersIn>;
@@ -14,7 +15,11 @@ export function documentFoldersIn(dataFolder: string) {
   };
 }
 
-/** Whether it is a merged PDF of ours that waits to be sent, here or on the computer that a backup comes from. */
+export function newMergedPdfName() {
+  return `merged-${randomUUID()}.pdf`;
+}
+
+/** Whether the file has such a name, in whichever folder: a restored backup can come from another computer. */
 export function isMergedPdf(path: string) {
   return /[/\\]merged-[\da-f-]{36}\.pdf$/.test(path);
 }
