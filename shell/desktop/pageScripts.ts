@@ -3,11 +3,11 @@ import { afterPage } from "./page/afterPage.ts";
 import { askOverPage } from "./page/askOverPage.ts";
 import { installBridge } from "./page/installBridge.ts";
 import { keepFrame } from "./page/keepFrame.ts";
-import { makeCover } from "./page/makeCover.ts";
 import { makeMenus } from "./page/makeMenus.ts";
 import { makeWire } from "./page/makeWire.ts";
 import type { MenuEntry } from "./page/messages.ts";
 import { openSurface } from "./page/openSurface.ts";
+import { PAGE_TOOLS, type PageTools } from "./page/pageTools.ts";
 import { watchPage } from "./page/watchPage.ts";
 import { watchSite } from "./page/watchSite.ts";
 import { watchWindow } from "./page/watchWindow.ts";
@@ -16,10 +16,6 @@ import { watchWindow } from "./page/watchWindow.ts";
 export const SHELL_WORLD = "korvan-shell";
 export const PAGE_BINDING = "korvanPage";
 export const WINDOW_BINDING = "korvanWindow";
-
-/** What the scripts of a page call besides their own functions. */
-const PAGE_TOOLS = { afterPage, makeCover, makeMenus, openSurface };
-export type PageTools = typeof PAGE_TOOLS;
 
 const asText = (tools: Partial<PageTools>) =>
   `{ ${Object.entries(tools).map(([name, tool]) => `${name}: ${tool}`)} }`;

@@ -1,5 +1,5 @@
 import type { SiteQuestion } from "../DesktopShell.ts";
-import type { PageTools } from "../pageScripts.ts";
+import type { PageTools } from "./pageTools.ts";
 import type { SiteWorld } from "./watchSite.ts";
 
 declare global {

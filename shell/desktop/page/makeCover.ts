@@ -1,10 +1,10 @@
-import type { PageTools } from "../pageScripts.ts";
+import type { OpenSurface } from "./openSurface.ts";
 
 /**
  * Covers the page of a window while its user answers in another one, as under a dialog of its own. Without that a
  * dialog that has slipped behind the window would leave a window that seems to hang. Runs in the page as text.
  */
-export function makeCover(onCancel: () => void, { openSurface }: Pick<PageTools, "openSurface">) {
+export function makeCover(onCancel: () => void, openSurface: OpenSurface) {
   const STYLE = `
     dialog {
       padding: 20px 24px; border: 1px solid var(--line, GrayText); border-radius: var(--radius-l, 14px);

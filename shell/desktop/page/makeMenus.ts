@@ -1,13 +1,10 @@
-import type { PageTools } from "../pageScripts.ts";
 import type { MenuEntry, MenuName } from "./messages.ts";
+import type { OpenSurface } from "./openSurface.ts";
 
 type Entries = (MenuEntry | null)[];
 
 /** Draws the menus of a window over its page, in the page's colours and fonts. Runs in the page as text. */
-export function makeMenus(
-  choose: (menu: MenuName, id: number) => void,
-  { openSurface }: Pick<PageTools, "openSurface">,
-) {
+export function makeMenus(choose: (menu: MenuName, id: number) => void, openSurface: OpenSurface) {
   let bar: Entries = [];
   let surface: HTMLDialogElement | null = null;
 

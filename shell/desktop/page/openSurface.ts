@@ -1,3 +1,5 @@
+export type OpenSurface = typeof openSurface;
+
 /**
  * Lays something over a page where neither the page's styles nor its scripts reach it, and the page hears nothing of
  * what happens there. It is modal, so it lies above the page's own dialogs and gives the focus back when it closes.

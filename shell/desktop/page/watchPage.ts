@@ -1,5 +1,5 @@
-import type { PageTools } from "../pageScripts.ts";
 import type { MenuEntry, PageNotice } from "./messages.ts";
+import type { PageTools } from "./pageTools.ts";
 
 /** What the main process can call in a page. */
 export type ShellWorld = {
@@ -15,10 +15,13 @@ export type ShellWorld = {
  * The desktop shell's own code in a page of the application: it carries the messages of the bridge, draws the menus
  * and reports what the user does. Runs in the page as text, in a world that page scripts cannot enter.
  */
-export function watchPage(postText: (text: string) => void, tools: PageTools, portEvent: string) {
-  const { afterPage, makeCover, makeMenus } = tools;
+export function watchPage(
+  postText: (text: string) => void,
+  { afterPage, makeCover, makeMenus, openSurface }: PageTools,
+  portEvent: string,
+) {
   const post = (notice: PageNotice) => postText(JSON.stringify(notice));
-  const menus = makeMenus((menu, id) => post({ kind: "menu-item", menu, id }), tools);
+  const menus = makeMenus((menu, id) => post({ kind: "menu-item", menu, id }), openSurface);
   let pointer = { x: 0, y: 0 };
 
   const { port1, port2 } = new MessageChannel();
@@ -36,7 +39,7 @@ export function watchPage(postText: (text: string) => void, tools: PageTools, po
     },
     setMenuBar: menus.setBar,
     showMenu: (entries) => menus.showAt(entries, pointer),
-    cover: makeCover(() => post({ kind: "cover-cancelled" }), tools),
+    cover: makeCover(() => post({ kind: "cover-cancelled" }), openSurface),
   };
   Object.assign(globalThis, world);
 

@@ -1,5 +1,5 @@
-import type { PageTools } from "../pageScripts.ts";
 import type { MenuEntry } from "./messages.ts";
+import type { PageTools } from "./pageTools.ts";
 
 /**
  * What a site's window tells: where the page is about to go by a link to another program, what the user chose, or whether
@@ -54,7 +54,7 @@ export function watchSite(
   addEventListener("afterprint", notePrint, { capture: true });
   if (window !== top) return;
 
-  const menus = makeMenus((_menu, id) => post({ menuItem: id }), { openSurface });
+  const menus = makeMenus((_menu, id) => post({ menuItem: id }), openSurface);
   menus.setBar(menuBar);
   menus.watchKeys();
   afterPage("keydown", (event) => {

@@ -1,4 +1,4 @@
-import type { PageTools } from "../pageScripts.ts";
+import type { PageTools } from "./pageTools.ts";
 
 /** What a window's page tells of its window, whoever made the page. */
 export type WindowNotice =
