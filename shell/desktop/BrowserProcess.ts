@@ -218,17 +218,9 @@ export class BrowserProcess {
     const { isHeadless, showsSites } = this.#options;
     if (!opener || isHeadless || showsSites || this.#expected.has(opener.targetId)) return null;
     const { session, targetId } = opener;
-    return new Promise<BrowserTab | null>((resolve, reject) => {
-      const limit = setTimeout(() => {
-        this.#expected.delete(targetId);
-        this.#openFromProgram().then(resolve, reject);
-      }, HELP_LIMIT_MS);
-      this.#expected.set(targetId, (tab) => {
-        clearTimeout(limit);
-        resolve(tab);
-      });
-      openByScript(session, targetId, place).catch(() => {});
-    });
+    const tab = this.#expect(targetId, HELP_LIMIT_MS);
+    openByScript(session, targetId, place).catch(() => {});
+    return tab.catch(() => this.#openFromProgram());
   }
 
   async #openFromProgram() {
@@ -266,12 +258,12 @@ export class BrowserProcess {
     return { url: `data:text/html,Korvan?${encodeURIComponent(page)}${mark}`, tab };
   }
 
-  #expect(key: string) {
+  #expect(key: string, limitMs = OPEN_LIMIT_MS) {
     return new Promise<BrowserTab>((resolve, reject) => {
       const limit = setTimeout(() => {
         this.#expected.delete(key);
         reject(new Error("The browser opened no window"));
-      }, OPEN_LIMIT_MS);
+      }, limitMs);
       this.#expected.set(key, (opened) => {
         clearTimeout(limit);
         resolve(opened);
