@@ -38,3 +38,7 @@ export async function navigate({ session }: BrowserTab, url: string) {
   if (isDownload) throw Object.assign(new Error("The address leads to a file"), { name: "FileAddress" });
   if (errorText) throw new Error(errorText);
 }
+
+export function closeTab({ browser, targetId }: BrowserTab) {
+  browser.post("Target.closeTarget", { targetId });
+}

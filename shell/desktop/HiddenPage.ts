@@ -1,5 +1,5 @@
 import type { BrowserProcess } from "./BrowserProcess.ts";
-import { type BrowserTab, evaluate } from "./BrowserTab.ts";
+import { type BrowserTab, closeTab, evaluate } from "./BrowserTab.ts";
 import { PAGE_ORIGIN } from "./pageFiles.ts";
 
 /** An empty page that nobody sees, for what only pages reach. It opens with the first use, and anew when it has gone. */
@@ -51,8 +51,4 @@ export class HiddenPage {
     await session.call("Emulation.setFocusEmulationEnabled", { enabled: true });
     return tab;
   }
-}
-
-function closeTab({ browser, targetId }: BrowserTab) {
-  browser.post("Target.closeTarget", { targetId });
 }

@@ -1,4 +1,4 @@
-import { type BrowserTab, isForbidden, navigate } from "./BrowserTab.ts";
+import { type BrowserTab, evaluate, isForbidden, navigate } from "./BrowserTab.ts";
 import { showBrowserFileDialog } from "./browserFileDialog.ts";
 import type { EventChannel } from "./channelNames.ts";
 import type {
@@ -267,11 +267,8 @@ export class ShellAppPage implements AppPage {
     try {
       await session.call("Emulation.clearDeviceMetricsOverride");
       if (zoom === 1) return;
-      const { result } = await session.call("Runtime.evaluate", {
-        expression: "[innerWidth, innerHeight, devicePixelRatio]",
-        returnByValue: true,
-      });
-      const [width, height, pixelRatio] = result.value as [number, number, number];
+      const measures = await evaluate(session, "[innerWidth, innerHeight, devicePixelRatio]");
+      const [width, height, pixelRatio] = measures as [number, number, number];
       session.post("Emulation.setDeviceMetricsOverride", {
         width: Math.ceil(width / zoom),
         height: Math.ceil(height / zoom),

@@ -1,4 +1,4 @@
-import type { BrowserTab } from "./BrowserTab.ts";
+import { type BrowserTab, closeTab } from "./BrowserTab.ts";
 import type { Bounds, DesktopWindow, WindowEvents, WindowOptions } from "./DesktopShell.ts";
 import type { Params } from "./DevToolsPipe.ts";
 import type { Displays } from "./Displays.ts";
@@ -175,9 +175,9 @@ export class ShellWindow<Page> implements DesktopWindow {
   }
 
   destroy() {
-    this.#whenShown(({ browser, targetId }) => {
+    this.#whenShown((tab) => {
       if (this.#isDestroyed) return;
-      browser.post("Target.closeTarget", { targetId });
+      closeTab(tab);
       // A page that is just going to another address outlives this.
       clearTimeout(this.#closing);
       this.#closing = setTimeout(() => this.destroy(), DESTROY_AGAIN_MS);

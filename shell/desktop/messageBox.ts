@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { fileURLToPath } from "node:url";
 import type { BrowserOnDemand } from "./BrowserOnDemand.ts";
-import { navigate } from "./BrowserTab.ts";
+import { evaluate, navigate } from "./BrowserTab.ts";
 import type { MessageBox } from "./DesktopShell.ts";
 import { Displays } from "./Displays.ts";
 import { ShellWindow } from "./ShellWindow.ts";
@@ -27,8 +27,9 @@ export async function showMessageBox(browser: BrowserOnDemand, box: ButtonBox) {
   });
   const tab = await opening;
   await navigate(tab, `data:text/html;charset=utf-8,${encodeURIComponent(messagePage(box))}`);
-  const { result } = await tab.session.call("Runtime.evaluate", {
-    expression: `new Promise((resolve) => {
+  const place = await evaluate(
+    tab.session,
+    `new Promise((resolve) => {
       if (document.readyState === "complete") resolve();
       else onload = resolve;
     }).then(() => [
@@ -36,25 +37,23 @@ export async function showMessageBox(browser: BrowserOnDemand, box: ButtonBox) {
       screen.availLeft + (screen.availWidth - ${WIDTH}) / 2,
       screen.availTop + screen.availHeight / 3,
     ])`,
-    awaitPromise: true,
-    returnByValue: true,
-  });
-  const [height = USUAL_HEIGHT, x = 0, y = 0] = (result.value as number[]).map(Math.round);
+  );
+  const [height = USUAL_HEIGHT, x = 0, y = 0] = (place as number[]).map(Math.round);
   window.setBounds({ x, y, width: WIDTH, height });
-  const pressed = tab.session.call("Runtime.evaluate", {
-    expression: `new Promise((resolve) => {
+  const pressed = evaluate(
+    tab.session,
+    `new Promise((resolve) => {
       document.querySelector("button").onclick = () => resolve(true);
       onkeydown = ({ key }) => {
         if (key === "Escape") resolve(false);
       };
     })`,
-    awaitPromise: true,
-  });
+  );
   // The window may also be closed by its frame, and then the button never answers.
   const answer = await Promise.race([pressed.catch(() => null), window.closed]);
   window.destroy();
   await window.closed;
-  return answer?.result.value === true;
+  return answer === true;
 }
 
 /** Returns when the box is closed, without a running browser of this process. */

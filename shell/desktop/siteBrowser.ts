@@ -4,7 +4,7 @@ import { rm, rmdir } from "node:fs/promises";
 import { join } from "node:path";
 import { BrowserOnDemand } from "./BrowserOnDemand.ts";
 import { type BrowserOptions, BrowserProcess } from "./BrowserProcess.ts";
-import { type BrowserTab, navigate } from "./BrowserTab.ts";
+import { type BrowserTab, closeTab, navigate } from "./BrowserTab.ts";
 import type { SitePermission, SiteWindowOptions } from "./DesktopShell.ts";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 import { makeProfileFolder } from "./profileFolder.ts";
@@ -102,13 +102,13 @@ function refuseRedirects(browser: DevToolsSession) {
  */
 async function learnLogin(browser: BrowserProcess) {
   const page = await browser.openHiddenPage();
-  const { session, targetId } = page;
+  const { session } = page;
   logIntoProxy(session);
   session.on("Fetch.requestPaused", ({ requestId }) => session.post("Fetch.continueRequest", { requestId }));
   session.post("Fetch.enable", { handleAuthRequests: true });
   const answer = navigate(page, "https://korvan.invalid");
   await within(PROXY_LIMIT_MS, answer, "The proxy does not answer").catch(() => {});
-  browser.pipe.browser.post("Target.closeTarget", { targetId });
+  closeTab(page);
 }
 
 async function remove(folder: string) {

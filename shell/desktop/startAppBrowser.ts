@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { BrowserProcess } from "./BrowserProcess.ts";
-import { isForbidden, navigate } from "./BrowserTab.ts";
+import { closeTab, isForbidden, navigate } from "./BrowserTab.ts";
 import { findBrowsers, hasDisplay, missingBrowserMessage } from "./findBrowser.ts";
 import { KeptText } from "./KeptText.ts";
 import { PAGE_ORIGIN } from "./pageFiles.ts";
@@ -65,5 +65,5 @@ async function checkPages(browser: BrowserProcess) {
     await browser.close();
     throw new Error(`${browser.program} shows no pages of ours: ${failure}`);
   }
-  browser.pipe.browser.post("Target.closeTarget", { targetId: tab.targetId });
+  closeTab(tab);
 }
