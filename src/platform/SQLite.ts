@@ -230,35 +230,9 @@ export async function findDamage(path: string, { table }: { table: string }) {
   return await wholeFiles.call(WHOLE_FILE_LIMIT_MS, "inspect", path, table);
 }
 
-/** The same, for the thread: blocks until all of the file is read. */
-export function inspect(path: string, table: string) {
-  let engine: DatabaseSync | null = null;
-  try {
-    engine = openExisting(path);
-    const finding = engine.prepare("PRAGMA quick_check(1)").get()?.quick_check;
-    if (finding !== "ok") return String(finding);
-    if (!engine.prepare("SELECT 1 FROM sqlite_schema LIMIT 1").get()) return NO_TABLES;
-    return engine.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() ? null : `no rows in ${table}`;
-  } catch (error) {
-    return error instanceof Error ? error.message : String(error);
-  } finally {
-    engine?.close();
-  }
-}
-
 /** Whether one of the tables has a row; no matter how many, this takes a moment. Fails like `findDamage`. */
 export async function holdsRows(path: string, tables: readonly string[]) {
   return await wholeFiles.call(WHOLE_FILE_LIMIT_MS, "lookForRows", path, tables);
-}
-
-/** The same, for the thread: a disk may have to wake up first. */
-export function lookForRows(path: string, tables: readonly string[]) {
-  const hasRows = read(path, (db) => {
-    const names = db.prepare("SELECT name FROM sqlite_schema").all();
-    const present = tables.filter((table) => names.some(({ name }) => name === table));
-    return present.some((table) => db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() !== undefined);
-  });
-  return hasRows ?? false;
 }
 
 /** The text that a query finds first; null when it finds none, or the file is no database. Fails like `findDamage`. */
@@ -266,39 +240,8 @@ export async function findText(path: string, sql: string) {
   return await wholeFiles.call(WHOLE_FILE_LIMIT_MS, "lookForText", path, sql);
 }
 
-/** The same, for the thread. */
-export function lookForText(path: string, sql: string) {
-  return read(path, (db) => {
-    const [text] = Object.values(db.prepare(sql).get() ?? {});
-    return typeof text === "string" ? text : null;
-  });
-}
-
-/** Null when the file cannot be read. */
-function read<Answer>(path: string, look: (db: DatabaseSync) => Answer) {
-  let engine: DatabaseSync | null = null;
-  try {
-    engine = openExisting(path);
-    return look(engine);
-  } catch {
-    return null;
-  } finally {
-    engine?.close();
-  }
-}
-
-/** Blocks until all of the file is written anew. */
-export function compact(path: string) {
-  const engine = openExisting(path);
-  try {
-    engine.exec("PRAGMA secure_delete = ON; VACUUM; PRAGMA wal_checkpoint(TRUNCATE)");
-  } finally {
-    engine.close();
-  }
-}
-
 /** Opening by the path alone would create a missing file. */
-function openExisting(path: string) {
+export function openExisting(path: string) {
   const address = pathToFileURL(path);
   address.search = "mode=rw";
   return new DatabaseSync(address, { timeout: LOCK_TIMEOUT_MS });
