@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { CHANNELS } from "../bridge/channels.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
-import { runTool } from "./runTool.ts";
+import { askTool } from "./askTool.ts";
 
 const DEFAULT_ATTEMPTS = 3;
 const DEFAULT_DELAY_MS = 120;
@@ -93,7 +93,7 @@ function waylandClipboard(shell: DesktopShell): ClipboardAccess {
     },
     async read() {
       const wlPaste = firstFile(["/usr/bin/wl-paste", "/usr/local/bin/wl-paste"]);
-      const pasted = wlPaste ? await runTool(wlPaste, ["--no-newline"], { timeoutMs: WL_PASTE_MS }) : null;
+      const pasted = wlPaste ? await askTool(wlPaste, ["--no-newline"], { timeoutMs: WL_PASTE_MS }) : null;
       return pasted?.ok ? pasted.out : desktop.read();
     },
   };

@@ -4,8 +4,8 @@ import { dirname, join } from "node:path";
 import { failureText } from "../../src/domain/utils/humanizeError.ts";
 import type { ShortcutPlace, ShortcutsTransport } from "../../src/main-domain/sinks.ts";
 import type { DesktopShell } from "../desktop/DesktopShell.ts";
+import { askTool } from "./askTool.ts";
 import { linuxAutostartEntry, linuxDesktopEntry } from "./desktopEntry.ts";
-import { runTool } from "./runTool.ts";
 
 const WIN_TASKBAR_HINT =
   "Windows не разрешает приложению закрепиться на панели задач самому: откройте Korvan, правой кнопкой по его значку на панели → «Закрепить на панели задач»";
@@ -89,7 +89,7 @@ export function createShortcutsBridge(shell: DesktopShell): ShortcutsTransport {
     await writeExecutable(file, linuxDesktopEntry(command));
     // Without the mark the desktop does not start the file; other desktops than GNOME lack the tool and the need.
     if (place === "desktop") {
-      await runTool("gio", ["set", file, "metadata::trusted", "true"], { timeoutMs: TOOL_MS });
+      await askTool("gio", ["set", file, "metadata::trusted", "true"], { timeoutMs: TOOL_MS });
     }
   }
 
@@ -101,7 +101,7 @@ export function createShortcutsBridge(shell: DesktopShell): ShortcutsTransport {
     if (favorites.includes(DASH_ID) === isWanted) return null;
     const changed = isWanted ? [...favorites, DASH_ID] : favorites.filter((id) => id !== DASH_ID);
     const list = `[${changed.map((id) => `'${id}'`).join(", ")}]`;
-    const { ok } = await runTool("gsettings", ["set", ...GNOME_FAVORITES, list], { timeoutMs: TOOL_MS });
+    const { ok } = await askTool("gsettings", ["set", ...GNOME_FAVORITES, list], { timeoutMs: TOOL_MS });
     return ok ? null : refusal("Не получилось изменить панель задач");
   }
 
@@ -141,7 +141,7 @@ function hasInstalledEntry() {
 
 /** The ids in GNOME's dash, in their order; null where there is no such dash. */
 async function readFavorites() {
-  const { ok, out } = await runTool("gsettings", ["get", ...GNOME_FAVORITES], { timeoutMs: TOOL_MS });
+  const { ok, out } = await askTool("gsettings", ["get", ...GNOME_FAVORITES], { timeoutMs: TOOL_MS });
   if (!ok) return null;
   // An empty list prints as "@as []".
   return [...out.matchAll(/'([^']*)'/g)].flatMap(([, id]) => id || []);
