@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { WAYLAND_APP_ID, WINDOW_CLASS } from "./BrowserProcess.ts";
+import { quoteForEntry } from "./quoteForEntry.ts";
 import { runTool } from "./runTool.ts";
 import { registerWindowsUrlScheme } from "./windowsSystem.ts";
 
@@ -39,7 +40,7 @@ export function registerUrlScheme(app: Application, scheme: string, { executable
 Type=Application
 Name=${app.name}
 Icon=${app.iconFile}
-Exec=${[executable, ...args].map(quote).join(" ")} %u
+Exec=${[executable, ...args].map(quoteForEntry).join(" ")} %u
 NoDisplay=true
 StartupNotify=false
 ${app.isInstalled ? "" : `StartupWMClass=${WINDOW_CLASS}\n`}MimeType=x-scheme-handler/${scheme};
@@ -52,14 +53,6 @@ ${app.isInstalled ? "" : `StartupWMClass=${WINDOW_CLASS}\n`}MimeType=x-scheme-ha
   runTool("xdg-mime", ["default", LINKS_ENTRY, `x-scheme-handler/${scheme}`]).catch((error) => {
     console.error(`[desktop] links of ${scheme} are not registered:`, error.message);
   });
-}
-
-/** Quoted only where it must be, because not every desktop reads quoted commands. */
-function quote(argument: string) {
-  const literal = argument.replaceAll("%", "%%");
-  if (!/[\s"'\\><~|&;$*?#()`]/.test(literal)) return literal;
-  // A backslash counts twice: in the text of the file, then in the command.
-  return `"${literal.replace(/["`$\\]/g, "\\$&").replaceAll("\\", "\\\\")}"`;
 }
 
 function readText(path: string) {

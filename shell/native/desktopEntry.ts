@@ -1,19 +1,21 @@
+import { quoteForEntry } from "../desktop/quoteForEntry.ts";
+
 const DESCRIPTION = "Настольное приложение Korvan";
 
 /** The application's menu entry, also used on the desktop. */
 export const linuxDesktopEntry = (command: string[]) =>
-  entry(DESCRIPTION, command.map(quote), ["Categories=Office;"]);
+  entry(DESCRIPTION, command.map(quoteForEntry), ["Categories=Office;"]);
 
 /** The one that a package brings: a link can be the first thing that somebody opens. */
 export const linuxPackageEntry = (program: string, windowClass: string) =>
   entry(
     DESCRIPTION,
-    [quote(program), "%u"],
+    [quoteForEntry(program), "%u"],
     ["Categories=Office;", "MimeType=x-scheme-handler/korvan;", `StartupWMClass=${windowClass}`],
   );
 
 export const linuxAutostartEntry = (command: string[]) =>
-  entry("Запуск Korvan при входе в систему", command.map(quote), [
+  entry("Запуск Korvan при входе в систему", command.map(quoteForEntry), [
     "X-GNOME-Autostart-enabled=true",
     "Categories=Office;",
   ]);
@@ -30,11 +32,4 @@ function entry(comment: string, command: string[], lastLines: string[]) {
     ...lastLines,
   ];
   return lines.map((line) => `${line}\n`).join("");
-}
-
-/** The format takes a backslash twice: first as text of the file, then as part of the command. */
-function quote(argument: string) {
-  const literal = argument.replaceAll("%", "%%");
-  if (!/[\s"'\\><~|&;$*?#()`]/.test(literal)) return literal;
-  return `"${literal.replace(/["`$\\]/g, "\\$&").replaceAll("\\", "\\\\")}"`;
 }
