@@ -1,3 +1,4 @@
+import { median, quantile } from "../durations.ts";
 import { addDialog } from "../service/dialogs.ts";
 import type { Job } from "../service/Job.ts";
 import { startSignedIn } from "../startSignedIn.ts";
@@ -48,7 +49,7 @@ export async function bench(report: Report) {
     const delays = page.evaluate(measureDelays);
     const frames = await page.evaluate(measureFrames, (TOKENS / TOKENS_AT_ONCE) * INTERVAL_MS);
     report("Longest frame while 10,000 words arrive", Math.max(...frames), "ms", 32);
-    report("99 of 100 frames are shorter than", placeOf(frames, 0.99), "ms", 32);
+    report("99 of 100 frames are shorter than", quantile(frames, 0.99), "ms", 32);
     report("Longest frame while nothing happens", Math.max(...restingFrames), "ms");
     report("From a word on the wire to the screen, median", median(await delays), "ms", 50);
   } finally {
@@ -95,7 +96,3 @@ async function measureDelays() {
   }
   return delays;
 }
-
-const placeOf = (values: number[], share: number) =>
-  values.toSorted((a, b) => a - b)[Math.floor(values.length * share)] ?? Number.NaN;
-const median = (values: number[]) => placeOf(values, 0.5);

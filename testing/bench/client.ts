@@ -2,6 +2,7 @@ import { openAsBlob, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { withWindowGroup } from "../../src/domain/services/groups/WindowGroupContext.ts";
 import { connectServiceProcess } from "../connectServiceProcess.ts";
+import { durationOf } from "../durations.ts";
 import { extraMemory } from "../extraMemory.ts";
 import type { Report } from "./run.ts";
 
@@ -45,10 +46,9 @@ async function compare(...tasks: (() => Promise<unknown>)[]) {
   const totals = tasks.map(() => 0);
   for (let run = 0; run < 1100; run++) {
     for (const [i, task] of tasks.entries()) {
-      const startedAt = performance.now();
-      await task();
+      const ms = await durationOf(task);
       // The first runs only warm up.
-      if (run >= 100) totals[i] = (totals[i] ?? 0) + performance.now() - startedAt;
+      if (run >= 100) totals[i] = (totals[i] ?? 0) + ms;
     }
   }
   return totals as [number, number];

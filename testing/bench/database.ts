@@ -7,6 +7,7 @@ import { DatabaseGate } from "../../src/domain/db/DatabaseGate.ts";
 import { MigrationService } from "../../src/domain/db/MigrationService.ts";
 import { GROUP_MIGRATIONS } from "../../src/domain/db/migrationFiles.ts";
 import { SQLite } from "../../src/platform/SQLite.ts";
+import { medianDurationOf } from "../durations.ts";
 
 type Report = (name: string, value: number, unit: string, goal?: number) => void;
 
@@ -17,7 +18,7 @@ export async function bench(report: Report) {
   const databases = new Database({ sqlite: new SQLite({ folder }), gate: new DatabaseGate() });
   try {
     let newest = 0;
-    const openingMs = await medianMs(async () => {
+    const openingMs = await medianDurationOf(async () => {
       const db = await databases.openGroup(`group${++newest}`);
       await MigrationService.apply(db, GROUP_MIGRATIONS);
     });
@@ -31,8 +32,8 @@ export async function bench(report: Report) {
           '2026-03-14T09:30:05.042Z', '2026-03-14T09:30:05.042Z' FROM numbers
     `);
     const bare = new DatabaseSync(join(folder, db.name));
-    const bareMs = await medianMs(async () => bare.prepare(ALL_DOCUMENTS).all());
-    const readingMs = await medianMs(() => db.getAllAsync(ALL_DOCUMENTS));
+    const bareMs = await medianDurationOf(async () => bare.prepare(ALL_DOCUMENTS).all());
+    const readingMs = await medianDurationOf(() => db.getAllAsync(ALL_DOCUMENTS));
     bare.close();
     report("Read 10,000 documents", readingMs, "ms");
     report("Read 10,000 documents against the bare statement", readingMs / bareMs, "times", 1.3);
@@ -40,14 +41,4 @@ export async function bench(report: Report) {
     await databases.closeAllGroups();
     rmSync(folder, { recursive: true });
   }
-}
-
-async function medianMs(task: () => Promise<unknown>) {
-  const durations: number[] = [];
-  for (let run = 0; run < 15; run++) {
-    const startedAt = performance.now();
-    await task();
-    durations.push(performance.now() - startedAt);
-  }
-  return durations.sort((a, b) => a - b)[7] ?? 0;
 }

@@ -1,10 +1,9 @@
 import { createDialogRepository } from "../../src/domain/repositories/DialogRepository.ts";
 import { MessageRepository } from "../../src/domain/repositories/MessageRepository.ts";
 import type { ServerMessage } from "../../src/domain/repositories/messageMatches.ts";
+import { medianDurationOf } from "../durations.ts";
 import { openTestGroupDb } from "../openTestGroupDb.ts";
 import type { Report } from "./run.ts";
-
-const RUNS = 15;
 
 export async function bench(report: Report) {
   const db = await openTestGroupDb();
@@ -17,12 +16,12 @@ export async function bench(report: Report) {
     longest = await dialogs.upsertFromServer({ id, uuid, title: `Чат № ${id}` });
     await messages.merge({ id: longest, uuid }, conversation(id, 20), "");
   }
-  report("List 1,000 dialogs", await medianMs(dialogs.getAll), "ms", 50);
+  report("List 1,000 dialogs", await medianDurationOf(dialogs.getAll), "ms", 50);
 
   const dialog = { id: longest, uuid: "dialog-1000" };
   const sent = conversation(1000, 2000);
   await messages.merge(dialog, sent, await messages.getVersion(longest));
-  const openingMs = await medianMs(async () => {
+  const openingMs = await medianDurationOf(async () => {
     await messages.merge(dialog, sent, await messages.getVersion(longest));
     await messages.getByDialog(longest);
   });
@@ -43,14 +42,4 @@ function conversation(dialogId: number, length: number) {
       created: new Date(Date.UTC(2026, 0, 1) + id * 1000).toISOString(),
     };
   });
-}
-
-async function medianMs(task: () => Promise<unknown>) {
-  const durations: number[] = [];
-  for (let run = 0; run < RUNS; run++) {
-    const startedAt = performance.now();
-    await task();
-    durations.push(performance.now() - startedAt);
-  }
-  return durations.sort((a, b) => a - b)[Math.floor(RUNS / 2)] ?? 0;
 }

@@ -5,6 +5,7 @@ import { loadOcrModels, loadSession } from "../../src/domain/services/ocr/ocrMod
 import { recognizeInternal } from "../../src/domain/services/ocr/recognizeInternal.ts";
 import { resourcesBase } from "../../src/platform/resourcesBase.ts";
 import { CONTRACT, drawPage } from "../drawPage.ts";
+import { durationOf, median } from "../durations.ts";
 import type { Report } from "./run.ts";
 
 const ROUNDS = 30;
@@ -23,11 +24,11 @@ export async function bench(report: Report) {
   const readings: { pageMs: number; share: number }[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     modelTime.ms = 0;
-    const startedAt = performance.now();
-    const page = await decodeImageViaNativeImage(file);
-    if (!page) throw new Error("The page could not be decoded");
-    await recognizeInternal(models, page);
-    const pageMs = performance.now() - startedAt;
+    const pageMs = await durationOf(async () => {
+      const page = await decodeImageViaNativeImage(file);
+      if (!page) throw new Error("The page could not be decoded");
+      await recognizeInternal(models, page);
+    });
     if (round >= FIRST_ROUNDS) readings.push({ pageMs, share: pageMs / modelTime.ms });
   }
   report("Reading a page of 40 lines", median(readings.map(({ pageMs }) => pageMs)), "ms");
@@ -54,8 +55,4 @@ function measureRuns(anyModel: InferenceSession) {
     return outputs;
   };
   return total;
-}
-
-function median(values: number[]) {
-  return values.sort((a, b) => a - b)[Math.trunc(values.length / 2)] ?? 0;
 }

@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { getCACertificates, setDefaultCACertificates } from "node:tls";
 import { startApp } from "../driver/startApp.ts";
+import { median } from "../durations.ts";
 import { SAMPLE_PASSWORD } from "../service/sampleGroups.ts";
 import { startService } from "../service/startService.ts";
 import type { Report } from "./run.ts";
@@ -53,8 +54,4 @@ export async function bench(report: Report) {
   } finally {
     await service.stop();
   }
-}
-
-function median(values: number[]) {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
 }

@@ -8,6 +8,7 @@ import { findBrowser } from "../../shell/desktop/findBrowser.ts";
 import { startShell } from "../desktop/startShell.ts";
 import { startApp } from "../driver/startApp.ts";
 import { startDisplay, type VirtualDisplay } from "../driver/startDisplay.ts";
+import { median } from "../durations.ts";
 import type { Report } from "./run.ts";
 
 type Start = { script: number; screen: number };
@@ -166,8 +167,4 @@ async function readStart(page: Page, begin: number): Promise<Start> {
     };
   });
   return { script: origin + script - begin, screen: origin + screen - begin };
-}
-
-function median(values: number[]) {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
 }

@@ -9,6 +9,7 @@ import { withWindowGroup } from "../../src/domain/services/groups/WindowGroupCon
 import { createSyncServices } from "../../src/domain/services/sync/createSyncServices.ts";
 import { SQLite } from "../../src/platform/SQLite.ts";
 import { connectServiceProcess } from "../connectServiceProcess.ts";
+import { durationOf, median } from "../durations.ts";
 import { extraMemory } from "../extraMemory.ts";
 import type { Report } from "./run.ts";
 
@@ -49,8 +50,8 @@ async function measure() {
     const group = await openEmptyGroup(service, `round${round}`);
     // In turn, so that other work on the machine slows both alike.
     rounds.push({
-      bareMs: await timeOf(() => copyBare(service, group.bare)),
-      ownMs: await timeOf(group.pull),
+      bareMs: await durationOf(() => copyBare(service, group.bare)),
+      ownMs: await durationOf(group.pull),
     });
     await group.close();
   }
@@ -103,14 +104,4 @@ async function copyBare({ bareFetch }: Service, bare: DatabaseSync) {
     bare.exec("COMMIT");
     pages = list.pages;
   }
-}
-
-async function timeOf(task: () => Promise<unknown>) {
-  const startedAt = performance.now();
-  await task();
-  return performance.now() - startedAt;
-}
-
-function median(values: number[]) {
-  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 }

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { PDF } from "@libpdf/core";
 import { extractPdfTextPagesByPhysical } from "../../src/domain/services/textLayer/pdfTextLayer.ts";
 import { TextLayers } from "../../src/domain/services/textLayer/TextLayers.ts";
+import { durationOf, median } from "../durations.ts";
 import type { Report } from "./run.ts";
 
 const ROUNDS = 40;
@@ -13,14 +14,16 @@ export async function bench(report: Report) {
   const short = await makeDocument(1);
   const times = { long: [] as number[], short: [] as number[] };
   for (let round = 0; round < ROUNDS; round += 1) {
-    times.long.push(await timeOf(() => extractPdfTextPagesByPhysical(long, { maxGroups: 1 })));
-    times.short.push(await timeOf(() => extractPdfTextPagesByPhysical(short, { maxGroups: 1 })));
+    times.long.push(await durationOf(() => extractPdfTextPagesByPhysical(long, { maxGroups: 1 })));
+    times.short.push(await durationOf(() => extractPdfTextPagesByPhysical(short, { maxGroups: 1 })));
   }
 
   const textLayers = new TextLayers();
   const asked: number[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
-    asked.push(await timeOf(() => textLayers.read("extractPdfTextPagesByPhysical", long, { maxGroups: 1 })));
+    asked.push(
+      await durationOf(() => textLayers.read("extractPdfTextPagesByPhysical", long, { maxGroups: 1 })),
+    );
   }
   report("First text of a 200-page PDF, with the way to the reader's process", median(asked), "ms");
   report(
@@ -29,12 +32,6 @@ export async function bench(report: Report) {
     "times",
     3,
   );
-}
-
-async function timeOf(task: () => Promise<unknown>) {
-  const startedAt = performance.now();
-  await task();
-  return performance.now() - startedAt;
 }
 
 async function makeDocument(pages: number) {
@@ -50,8 +47,4 @@ async function makeDocument(pages: number) {
     page.drawText(lines.join("\n"), { x: 50, y: 780, size: 11, lineHeight: 18, font });
   }
   return document.save({ subsetFonts: true });
-}
-
-function median(times: number[]) {
-  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 }
