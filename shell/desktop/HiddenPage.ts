@@ -17,9 +17,14 @@ export class HiddenPage {
     return this.#tab !== undefined;
   }
 
+  /** Resolves when it can be asked, which takes its time on a busy computer. */
+  opened() {
+    return this.#tab ?? this.#open();
+  }
+
   /** The value of the expression; a promise is waited for. */
   async run(expression: string): Promise<unknown> {
-    const { session } = await (this.#tab ?? this.#open());
+    const { session } = await this.opened();
     return evaluate(session, expression);
   }
 

@@ -5,6 +5,7 @@ import { within } from "./within.ts";
 
 /** The clipboard may belong to a program that does not answer. */
 const LIMIT_MS = 3000;
+const SILENCE = "The clipboard does not answer";
 
 /** The system's clipboard by way of a hidden page, since only pages reach it. */
 export function createClipboard(
@@ -13,8 +14,11 @@ export function createClipboard(
   const page = new HiddenPage(browser, "clipboard");
 
   async function run(expression: string) {
+    // A busy computer may take longer than the limit. Taken for silence, that would bring an older text back later on,
+    // over what was copied since.
+    await page.opened();
     try {
-      return await within(LIMIT_MS, page.run(expression), "The clipboard does not answer");
+      return await within(LIMIT_MS, page.run(expression), SILENCE);
     } catch (error) {
       page.close();
       throw error;
@@ -26,7 +30,8 @@ export function createClipboard(
       await run(`navigator.clipboard.writeText(${JSON.stringify(text)})`);
     },
     readText: async () => String(await run("navigator.clipboard.readText()")),
-    // The text itself may be long, and would take seconds on its way.
-    hasText: async () => (await run("navigator.clipboard.readText().then(Boolean)")) === true,
+    // The text itself may be long, and would take seconds on its way. A menu waits for the answer.
+    hasText: async () =>
+      (await within(LIMIT_MS, run("navigator.clipboard.readText().then(Boolean)"), SILENCE)) === true,
   };
 }
