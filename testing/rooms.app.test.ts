@@ -169,7 +169,8 @@ test("conferences of two groups with equal numbers have rooms of their own", {
   // Another user gets the group, and no meeting in which somebody else speaks.
   const left = await joinFrom(logistika);
   const viktor = { shortName: "logistika", email: "v.belyaev@example.org", password: SAMPLE_PASSWORD };
-  await app.mainPage.evaluate((request) => window.desktop.domain("connectGroup", request), viktor);
+  // The main window begins anew, often before it would have the answer.
+  await sales.page.evaluate((request) => window.desktop.domain("connectGroup", request), viktor);
   await expect.poll(() => left.isClosed(), LIMIT).toBe(true);
   expect(await room.title()).toBe("Видеоконференция — sales");
   expect(sales.reasons).toEqual([]);
