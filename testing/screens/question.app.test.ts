@@ -82,13 +82,14 @@ test("a question goes with its options, and comes back when no dialog can be cre
   // Its own dialog goes on with both, also after a look elsewhere.
   const asked = running.group.jobs.at(-1)?.request ?? {};
   for (const text of ["А летом?", "А зимой?"]) {
-    await page.locator(".dialogs-list .row-main").first().click();
+    await page.getByRole("button", { name: /^Что со скидками/ }).click();
     await page
       .getByRole("button", { name: /^Убрать / })
       .first()
       .waitFor();
     await page.getByRole("textbox", { name: "Вопрос…" }).fill(text);
-    await page.keyboard.press("Enter");
+    // The last answer may still be on its way, and Enter would do nothing.
+    await button("Отправить").click();
     await expect.poll(() => running.group.jobs.at(-1)?.request).toEqual({ ...asked, query: text });
     await button("Новый диалог").click();
   }
