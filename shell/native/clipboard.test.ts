@@ -43,6 +43,17 @@ test("an older copy does not come back over a newer one", async () => {
   expect(state.text).toBe("second");
 });
 
+test.each([
+  { page: "has written its text", before: "first", verified: true },
+  { page: "has not written its text yet", before: "older", verified: false },
+])("what is copied elsewhere right after stays, when the page $page", async ({ before, verified }) => {
+  const { state, copy } = clipboard({ before });
+  const copying = copy("first");
+  state.text = "second";
+  expect(await copying).toEqual({ ok: true, verified, attempts: 0 });
+  expect(state.text).toBe("second");
+});
+
 test("a text that would keep all windows waiting is left to the page", async () => {
   const { state, copy } = clipboard();
   expect(await copy("x".repeat(50_000_000))).toEqual({ ok: true, verified: false, attempts: 0 });

@@ -47,18 +47,22 @@ export function createClipboardWriter({
     newest += 1;
     if (text.length > MAX_LENGTH) return { ok: true, verified: false, attempts: 0 };
     const turn = newest;
-    const hasArrived = async () => {
+    const copied = asCopied(text);
+    const look = () => read().then(asCopied, () => null);
+    const lookLater = async () => {
       await sleep(delayMs, undefined, { ref: false });
-      const found = await read().catch(() => null);
-      return found !== null && asCopied(found) === asCopied(text);
+      return look();
     };
+    const before = await look();
+    let found = before === copied ? before : await lookLater();
     let writes = 0;
-    while (!(await hasArrived())) {
-      if (writes === attempts || turn !== newest) return { ok: true, verified: false, attempts: writes };
+    // Whatever else has come there meanwhile was copied later, maybe in another program.
+    while (found !== copied && found === before && writes < attempts && turn === newest) {
       writes += 1;
       await write(text).catch(() => {});
+      found = await lookLater();
     }
-    return { ok: true, verified: true, attempts: writes };
+    return { ok: true, verified: found === copied, attempts: writes };
   };
 }
 
