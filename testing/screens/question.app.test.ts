@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { addDialog, addMessage, type Dialog } from "../service/dialogs.ts";
+import type { Job } from "../service/Job.ts";
 import { findAccessFaults } from "../startPages.ts";
 import { startSignedIn } from "../startSignedIn.ts";
 
@@ -44,6 +45,15 @@ test("documents become part of the question where the caret stands", async () =>
   expect(await question().inputValue()).toContain("). — кратко, пожалуйста вместе");
 });
 
+/** What is written first is only the plan of the answer. */
+function answerOnStream(job: Job) {
+  for (const text of ["Посмотрим прайс-лист.", "Скидок нет."]) {
+    job.send({ type: "generation_start" });
+    job.send({ type: "content", text });
+  }
+  job.send({ type: "done", answer: job.store("Скидок нет.").content });
+}
+
 test("a question goes with its options, and comes back when no dialog can be created", async () => {
   const condition = page.getByText("Учитываются в режиме «Вручную»");
   await condition.waitFor();
@@ -64,6 +74,8 @@ test("a question goes with its options, and comes back when no dialog can be cre
   await page.getByRole("alert").waitFor();
   expect(await question().inputValue()).toBe("Что со скидками?");
 
+  // An answer about chosen documents that comes only into its dialog may be looked for as late as after 20 seconds.
+  running.group.scripts.push(answerOnStream, answerOnStream, answerOnStream);
   await question().press("Enter");
   await expect
     .poll(() => running.group.jobs.at(-1)?.request)
