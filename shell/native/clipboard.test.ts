@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { createClipboardWriter } from "./clipboard.ts";
 
 /** A clipboard that drops the first writes. */
-function clipboard({ before = "older", drops = 0, failsToRead = false } = {}) {
+function clipboard({ before = "older", drops = 0, failedReads = 0 } = {}) {
   const state = { text: before, writes: 0 };
   const copy = createClipboardWriter({
     write: async (text) => {
@@ -10,7 +10,7 @@ function clipboard({ before = "older", drops = 0, failsToRead = false } = {}) {
       if (state.writes > drops) state.text = text;
     },
     read: async () => {
-      if (failsToRead) throw new Error("no clipboard");
+      if (failedReads-- > 0) throw new Error("no clipboard");
       return state.text;
     },
     delayMs: 1,
@@ -29,7 +29,8 @@ test.each([
   { text: 42, options: {}, result: { verified: true, attempts: 1 }, found: "42" },
   { text: "line\n", options: { drops: 2 }, result: { verified: true, attempts: 3 }, found: "line\n" },
   { text: "x", options: { drops: 9 }, result: { verified: false, attempts: 3 }, found: "older" },
-  { text: "x", options: { failsToRead: true }, result: { verified: false, attempts: 3 }, found: "x" },
+  { text: "x", options: { failedReads: 9 }, result: { verified: false, attempts: 3 }, found: "x" },
+  { text: "x", options: { failedReads: 1 }, result: { verified: true, attempts: 1 }, found: "x" },
 ])("copying $text with $options", async ({ text, options, result, found }) => {
   const { state, copy } = clipboard(options);
   expect(await copy(text)).toEqual({ ok: true, ...result });

@@ -56,8 +56,9 @@ export function createClipboardWriter({
     const before = await look();
     let found = before === copied ? before : await lookLater();
     let writes = 0;
-    // Whatever else has come there meanwhile was copied later, maybe in another program.
-    while (found !== copied && found === before && writes < attempts && turn === newest) {
+    // Whatever else has come there meanwhile was copied later, maybe in another program. Null tells nothing.
+    const hasNewer = () => before !== null && found !== null && found !== before;
+    while (found !== copied && !hasNewer() && writes < attempts && turn === newest) {
       writes += 1;
       await write(text).catch(() => {});
       found = await lookLater();
