@@ -26,7 +26,7 @@ export type RefreshRequest = {
 type Options = Pick<RefreshRequest, "userRefresh" | "ifOld"> & {
   /** Tells apart lists of one kind that the server narrows. */
   query?: object;
-  /** Sends what waits here, where the pull reads the whole list. Whoever asks for that wants to see it gone, too. */
+  /** Sends what waits here: a user who asks for the list wants to see that gone, too. Only for pulls of the whole list. */
   push?: (options: PushOptions) => Promise<unknown>;
   onLeftOut?: () => void;
   onFailure?: (error: unknown) => void;

@@ -87,7 +87,7 @@ async function idsInServerOrder({ status, sortBy }: ListQuery, { ids }: ServerFi
 
 export async function refreshList(
   query: ListQuery,
-  { userRefresh, ifOld, newestOnly }: { userRefresh?: boolean; ifOld?: boolean; newestOnly?: boolean },
+  { userRefresh, ifOld, newestOnly }: Pick<ListRequest, "userRefresh" | "ifOld" | "newestOnly">,
 ) {
   const log = (line: string) => diagFileLog("docs-list", line);
   const elapsed = stopwatch();
