@@ -58,6 +58,11 @@ test("the second half of a double click never answers what the first has opened"
 });
 
 test("a double click opens what one click would, and takes away one of several things", async () => {
+  await button("Подключить группу").dblclick();
+  await page.keyboard.type("dunmara");
+  expect(await page.getByLabel("Ссылка группы или имя").inputValue()).toBe("dunmara");
+  await button("Отмена").click();
+
   await button("Настройки").click();
   await clickUnsteadily(button("Показать журнал"));
   // After a key it is a press of its own.

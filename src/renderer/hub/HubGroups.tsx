@@ -52,12 +52,17 @@ export function HubGroups({ banner, ...list }: HubGroupsProps) {
           <h1>Ваши группы</h1>
           <IconButton icon="info" size={16} label="Что такое группа?" onClick={() => setIsInfoOpen(true)} />
           <div className="hub-head-actions">
-            <Button icon="plus" onClick={(event) => showForm("create", event)}>
+            <Button
+              icon="plus"
+              aria-expanded={openForm === "create"}
+              onClick={(event) => showForm("create", event)}
+            >
               Создать новую группу
             </Button>
             <Button
               tone={openForm ? "normal" : "accent"}
               icon="plus"
+              aria-expanded={openForm === "connect"}
               onClick={(event) => showForm("connect", event)}
             >
               Подключить группу
