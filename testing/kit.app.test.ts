@@ -307,6 +307,15 @@ test("a disabled control explains itself, above it or, where there is no room, b
   await expect.poll(async () => (await boxOf(tip)).y - (await boxOf(control)).bottom).toBeGreaterThan(0);
 });
 
+test("a tip that has come with the focus makes way for the hand", async () => {
+  const page = await openKit("size=lg");
+  const tip = page.getByRole("tooltip", { name: /Метки для документов/ });
+  await page.getByRole("button", { name: "С подсказкой" }).focus();
+  await tip.waitFor();
+  await page.mouse.move(5, 5);
+  await tip.waitFor({ state: "detached" });
+});
+
 test("a divider follows the pointer, and its place is kept until a double click", async () => {
   const page = await openKit("size=lg");
   const divider = page.getByRole("separator", { name: "Изменить ширину списка диалогов" });

@@ -19,8 +19,17 @@ export function Tip({ text, above = false, onDisabled = false, children }: Props
   const id = useId();
   const anchor = `--tip-${id}`;
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const host = useRef<HTMLSpanElement>(null);
   const [isShown, setIsShown] = useState(false);
   useEffect(() => () => clearTimeout(timer.current), []);
+
+  // A control also gets the focus back by itself, and its tip would hide the neighbours that the hand is on its way to.
+  useEffect(() => {
+    if (!isShown) return;
+    const hideForOthers = () => host.current?.matches(":hover") || setIsShown(false);
+    addEventListener("pointermove", hideForOthers);
+    return () => removeEventListener("pointermove", hideForOthers);
+  }, [isShown]);
 
   function showSoon() {
     clearTimeout(timer.current);
@@ -36,6 +45,7 @@ export function Tip({ text, above = false, onDisabled = false, children }: Props
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only listens for the control inside, which may be disabled
     <span
+      ref={host}
       className="tip-host"
       style={{ anchorName: anchor }}
       onPointerEnter={showSoon}
