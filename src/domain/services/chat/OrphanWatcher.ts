@@ -45,6 +45,8 @@ export class OrphanWatcher {
   readonly #messages: Needs["messages"];
   /** By group and question. */
   readonly #givenUp = new Map<string, Answer>();
+  /** How often the server was at a question before it was asked once more, in the same place. */
+  readonly #earlierTimes = new Map<string, number>();
   #watch: Watch | null = null;
   #timer: NodeJS.Timeout | undefined;
 
@@ -88,7 +90,16 @@ export class OrphanWatcher {
 
   /** Its question is asked once more, in the same place. */
   waitAgain({ group, questionId }: Answer) {
-    this.#givenUp.delete(keyOf(group, questionId));
+    const key = keyOf(group, questionId);
+    if (this.#givenUp.has(key)) this.#earlierTimes.set(key, this.countAsked(group, questionId));
+    this.#givenUp.delete(key);
+  }
+
+  /** How many answers a question of the group can get: one for each time that the server was asked for it. */
+  countAsked(group: string | null, questionId: number | null) {
+    const key = keyOf(group, questionId);
+    const isRefused = this.#givenUp.get(key)?.isInWork === false;
+    return (this.#earlierTimes.get(key) ?? 0) + (isRefused ? 0 : 1);
   }
 
   /**

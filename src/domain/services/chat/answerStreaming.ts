@@ -6,13 +6,23 @@ import type { AnswerStats } from "../../utils/chat.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { detailText } from "../../utils/humanizeError.ts";
 import { pluralRu } from "../../utils/pluralRu.ts";
-import { ServerError } from "../../utils/serviceErrors.ts";
+import { isRefusal, ServerError } from "../../utils/serviceErrors.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
+import { isGroupWorkOver } from "../groups/WindowGroupContext.ts";
 import type { Answer } from "./Answer.ts";
-import type { AnswersInFlight, ChatFlowNeeds } from "./AnswersInFlight.ts";
+import { type AnswersInFlight, type ChatFlowNeeds, keyOf } from "./AnswersInFlight.ts";
 import type { AnswerProgress, AnswerStreamDone, AnswerStreamEvent } from "./answerEvents.ts";
-import { answersBehind, beginsWith, findIn, findOwn, findUnclear, isLike } from "./answersTo.ts";
-import { createChatPoller, LONGEST_WAIT_MS } from "./createChatPoller.ts";
+import {
+  answersBehind,
+  areAnswersDue,
+  beginsWith,
+  findDoubtful,
+  findIn,
+  findOwn,
+  findUnclear,
+  isLike,
+} from "./answersTo.ts";
+import { countMessages, createChatPoller, LATE_INTERVAL_MS, LONGEST_WAIT_MS } from "./createChatPoller.ts";
 import { storeAnswer } from "./storeAnswer.ts";
 
 /** So long may a stream say nothing before the dialog is watched as well. */
@@ -85,8 +95,11 @@ export function answerStreaming(
       onDone(done) {
         clearTimeout(answer.silenceTimer);
         const text = done.answer || (answer.heldText ?? answer.text.serverText);
-        if ((done.tagFilterEmpty || done.docPlanEmpty) && !text.trim()) fail(answer, emptyAnswerText(done));
-        else if (answer.heldText !== null) endPreAnswer(answer);
+        if ((done.tagFilterEmpty || done.docPlanEmpty) && !text.trim()) {
+          // The next question need not reckon with an answer to this one.
+          answer.isInWork = false;
+          fail(answer, emptyAnswerText(done));
+        } else if (answer.heldText !== null) endPreAnswer(answer);
         else if (answer.isPieced && !done.answer) finishWhole(answer, done);
         else finish(answer, done);
       },
@@ -159,38 +172,34 @@ export function answerStreaming(
    */
   async function lookThrough(answer: Answer, stored: ServiceMessage[]) {
     if (!isAwaited(answer)) return;
-    const { found, isClear } = findStored(answer, stored);
-    if (!found) return watchDialog(answer);
-    await finishWithFound(answer, found);
-    if (!isClear) showWhatFollows(answer);
+    const found = findStored(answer, stored);
+    if (found) await finishWithFound(answer, found, stored);
+    else watchDialog(answer);
   }
 
-  /** Without `isClear` it may be the answer to another question. */
   function findStored(answer: Answer, stored: ServiceMessage[]) {
     const findGivenUp = givenUpBefore(answer);
-    if (isTelling(answer)) {
-      const found = findIn(stored, answer, findGivenUp, LONGEST_WAIT_MS);
-      const isOwn = found && beginsWith(found.content, answer.text.serverText);
-      return { found: isOwn ? found : undefined, isClear: true };
+    if (!isTelling(answer)) {
+      return findIn(stored, answer, findGivenUp) ?? findUnclear(stored, answer, findGivenUp);
     }
-    const own = findIn(stored, answer, findGivenUp);
-    return { found: own ?? findUnclear(stored, answer, findGivenUp), isClear: own !== undefined };
+    const found = findIn(stored, answer, findGivenUp, LONGEST_WAIT_MS);
+    return found && beginsWith(found.content, answer.text.serverText) ? found : undefined;
   }
 
   /** For an answer that comes into its dialog without a stream. */
   function watchDialog(answer: Answer) {
     if (answer.poller) return;
     const showNew = newsOf(answer);
-    let isClear = false;
+    let stored: ServiceMessage[] = [];
     answer.poller = createChatPoller(client);
     answer.poller.start({
       dialogServerId: answer.dialogServerId,
       findAnswer(messages) {
-        const stored = findStored(answer, messages);
-        isClear = stored.isClear;
+        stored = messages;
+        const found = findStored(answer, messages);
         // Nobody can tell yet what has come, but it can be read.
-        if (!stored.found) showNew(messages);
-        return stored.found;
+        if (!found) showNew(messages);
+        return found;
       },
       baselineCount: answer.baselineMsgCount,
       onStatus(label) {
@@ -198,10 +207,7 @@ export function answerStreaming(
         const isLast = label === "Генерация ответа";
         answer.showStatus(answer.isAnalysis && !isLast ? "Анализ документа…" : label);
       },
-      async onNewAssistant(message) {
-        await finishWithFound(answer, message);
-        if (!isClear) showWhatFollows(answer);
-      },
+      onNewAssistant: (message) => finishWithFound(answer, message, stored),
       onGiveUp: () =>
         fail(
           answer,
@@ -210,25 +216,45 @@ export function answerStreaming(
     });
   }
 
-  /** The first answer has ended the wait, whoever it is for. The others are shown as they come. */
-  function showWhatFollows(answer: Answer) {
-    const showNew = newsOf(answer);
-    const findGivenUp = () => undefined;
-    createChatPoller(client).start({
-      dialogServerId: answer.dialogServerId,
-      findAnswer(messages) {
+  /**
+   * The first answer has ended the wait, whoever it is for. As long as the right one may follow, whatever comes is shown,
+   * and nothing is cleared away.
+   */
+  async function showWhatFollows(answer: Answer, found: ServiceMessage, stored: ServiceMessage[]) {
+    const { group, dialogId, dialogServerId } = answer;
+    const countAsked = (questionId: number) => orphanWatcher.countAsked(group, questionId);
+    const first = findDoubtful(stored, answer, found, { findGivenUp: givenUpBefore(answer), countAsked });
+    if (answer.result || !first) return;
+    const key = keyOf(answer);
+    const isLooking = flow.lateUntil.has(key);
+    flow.lateUntil.set(key, performance.now() + LONGEST_WAIT_MS);
+    if (isLooking) return;
+
+    const showNew = newsOf(answer, stored);
+    let count = stored.length;
+    while (performance.now() < (flow.lateUntil.get(key) ?? 0) && !isGroupWorkOver()) {
+      await delay(LATE_INTERVAL_MS, undefined, { ref: false });
+      // If the windows read a late answer now, it would end the wait for the next one.
+      if (flow.find(dialogId)) continue;
+      try {
+        const newCount = await countMessages(client, dialogServerId);
+        if (newCount === count && count > 0) continue;
+        const { messages = [] } = await client.getDialog(dialogServerId);
+        if (flow.find(dialogId)) continue;
+        count = newCount;
         showNew(messages);
-        return findIn(messages, answer, findGivenUp) ?? findUnclear(messages, answer, findGivenUp, Infinity);
-      },
-      onStatus() {},
-      onNewAssistant() {},
-      onGiveUp() {},
-    });
+        if (!areAnswersDue(messages, first, countAsked)) break;
+      } catch (error) {
+        // Somebody has deleted the dialog, or keeps it for himself. After anything else the next look tries again.
+        if (isRefusal(error)) break;
+      }
+    }
+    flow.lateUntil.delete(key);
   }
 
   /** Lets the windows read the dialog whenever it has more answers. */
-  function newsOf(answer: Answer) {
-    let count = 0;
+  function newsOf(answer: Answer, known: ServiceMessage[] = []) {
+    let count = answersBehind(answer, known).length;
     return (messages: ServiceMessage[]) => {
       const { length } = answersBehind(answer, messages);
       if (length > count) answer.emit("messages-changed", {});
@@ -291,10 +317,11 @@ export function answerStreaming(
     });
   }
 
-  async function finishWithFound(answer: Answer, found: ServiceMessage) {
+  async function finishWithFound(answer: Answer, found: ServiceMessage, stored: ServiceMessage[]) {
     const { id, uuid, content } = found;
     answer.result = knownBy(answer, found);
     flow.end(answer);
+    showWhatFollows(answer, found, stored);
     const createdAt = timeOf(found) || new Date().toISOString();
     const traceId = found.trace_id ?? null;
     const sources = normalizeSources(found.sources);
@@ -310,6 +337,8 @@ export function answerStreaming(
         created_at: createdAt,
       };
       answer.emit("done", { message });
+      // Another may have come with it.
+      if (!answer.result && answersBehind(answer, stored).length > 1) answer.emit("messages-changed", {});
     });
   }
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import { AnswerText } from "./AnswerText.ts";
-import { findIn, findUnclear } from "./answersTo.ts";
+import { findDoubtful, findIn, findUnclear } from "./answersTo.ts";
 
 const BEGINNING = "Договор поставки № 27-П действует до конца марта 2027 года,";
 const STOCK = "По складу в Подольске на конец недели числится сорок две паллеты плитки.";
@@ -20,6 +20,34 @@ type Situation = {
   clear?: string;
   unclear?: string;
 };
+
+/** The dialog as it stands on the server, and what is known here. */
+function startSituation({ dialog, read = "", givenUp = {}, minutes = 0, sleptMinutes = 0 }: Situation) {
+  const now = Date.now() - sleptMinutes * 60_000;
+  const messages = dialog.map(
+    (content, index): ServiceMessage => ({
+      id: index + 1,
+      uuid: `u${index}`,
+      role: content.endsWith("?") ? "user" : "assistant",
+      content,
+      created: new Date(now - (content === "Склад?" ? minutes * 60_000 : 0)).toISOString(),
+    }),
+  );
+  const answer = {
+    question: "Срок?",
+    questionId: dialog.lastIndexOf("Срок?") + 1,
+    askedAt: null,
+    passedId: 0,
+    userMsgCreatedAt: new Date(now).toISOString(),
+    text: new AnswerText(read),
+    result: null,
+  };
+  const findGivenUp = (id: number) => {
+    const found = givenUp[dialog[id - 1] ?? ""];
+    return found && { isInWork: found.isInWork, text: new AnswerText(found.read) };
+  };
+  return { messages, answer, findGivenUp };
+}
 
 const refused = { isInWork: false };
 const stopped = { isInWork: true };
@@ -152,33 +180,72 @@ test.each<Situation>([
     unclear: "Пусто",
   },
   { what: "before the next question", dialog: ["Срок?", "Март", "Склад?", "Пусто"], clear: "Март" },
+])("which message an answer is: $what", ({ clear, unclear, ...situation }) => {
+  const { messages, answer, findGivenUp } = startSituation(situation);
+  expect(findIn(messages, answer, findGivenUp)?.content).toBe(clear);
+  if (!clear) expect(findUnclear(messages, answer, findGivenUp)?.content).toBe(unclear);
+});
+
+test.each<Situation & { asked?: Record<string, number>; since?: string }>([
+  {
+    what: "one that was stopped",
+    dialog: ["Склад?", "Срок?", "Март"],
+    givenUp: { "Склад?": stopped },
+    since: "Склад?",
+  },
+  {
+    what: "one that was stopped long ago",
+    dialog: ["Склад?", "Срок?", "Март"],
+    givenUp: { "Склад?": stopped },
+    minutes: 39,
+    since: "Склад?",
+  },
+  {
+    what: "one that nothing can come to any more",
+    dialog: ["Склад?", "Срок?", "Март"],
+    givenUp: { "Склад?": stopped },
+    minutes: 41,
+  },
+  {
+    what: "one that was refused",
+    dialog: ["Склад?", "Срок?", "Март"],
+    givenUp: { "Склад?": refused },
+    asked: { "Склад?": 0 },
+  },
+  {
+    what: "one that was read as it began",
+    dialog: ["Склад?", "Срок?", "Март"],
+    givenUp: { "Склад?": { isInWork: true, read: "По складу" } },
+  },
+  {
+    what: "one when both have theirs",
+    dialog: ["Склад?", "Срок?", "Март", "Пусто"],
+    givenUp: { "Склад?": stopped },
+  },
+  {
+    what: "one that has its beginning and its whole there",
+    dialog: ["Склад?", "Срок?", "По складу", "По складу пусто"],
+    givenUp: { "Склад?": stopped },
+    since: "Склад?",
+  },
+  {
+    what: "itself, asked twice",
+    dialog: ["Склад?", "Пусто", "Срок?", "Март"],
+    asked: { "Срок?": 2 },
+    since: "Срок?",
+  },
+  {
+    what: "one that was asked twice and answered once",
+    dialog: ["Склад?", "Пусто", "Срок?", "Март"],
+    asked: { "Склад?": 2 },
+    since: "Склад?",
+  },
 ])(
-  "which message an answer is: $what",
-  ({ dialog, read = "", givenUp = {}, minutes = 0, sleptMinutes = 0, clear, unclear }) => {
-    const now = Date.now() - sleptMinutes * 60_000;
-    const messages = dialog.map(
-      (content, index): ServiceMessage => ({
-        id: index + 1,
-        uuid: `u${index}`,
-        role: content.endsWith("?") ? "user" : "assistant",
-        content,
-        created: new Date(now - (content === "Склад?" ? minutes * 60_000 : 0)).toISOString(),
-      }),
-    );
-    const answer = {
-      question: "Срок?",
-      questionId: dialog.lastIndexOf("Срок?") + 1,
-      askedAt: null,
-      passedId: 0,
-      userMsgCreatedAt: new Date(now).toISOString(),
-      text: new AnswerText(read),
-      result: null,
-    };
-    const findGivenUp = (id: number) => {
-      const found = givenUp[dialog[id - 1] ?? ""];
-      return found && { isInWork: found.isInWork, text: new AnswerText(found.read) };
-    };
-    expect(findIn(messages, answer, findGivenUp)?.content).toBe(clear);
-    if (!clear) expect(findUnclear(messages, answer, findGivenUp)?.content).toBe(unclear);
+  "an answer that was taken may belong to an earlier question, and the right one follow: $what",
+  ({ asked = {}, since, ...situation }) => {
+    const { messages, answer, findGivenUp } = startSituation(situation);
+    const found = messages.at(-1) ?? expect.unreachable();
+    const countAsked = (id: number) => asked[situation.dialog[id - 1] ?? ""] ?? 1;
+    expect(findDoubtful(messages, answer, found, { findGivenUp, countAsked })?.content).toBe(since);
   },
 );

@@ -2,6 +2,7 @@ import { textOf, timeOf } from "../../repositories/messageMatches.ts";
 import { comparableAnswer, u268PrefixSimilar } from "../../utils/answerTexts.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { Answer } from "./Answer.ts";
+import { LONGEST_WAIT_MS } from "./createChatPoller.ts";
 
 type Asked = Pick<Answer, "question" | "questionId" | "askedAt" | "userMsgCreatedAt" | "passedId">;
 
@@ -11,6 +12,9 @@ type Read = Asked & Pick<Answer, "result" | "text">;
 /** The answer to another question, when nobody here waits for it any more. It may come all the same. */
 type GivenUp = Pick<Answer, "isInWork" | "text"> | undefined;
 type FindGivenUp = (questionId: number) => GivenUp;
+
+/** How many answers a question can get. */
+type CountAsked = (questionId: number) => number;
 
 /** So long does an answer wait for one to an earlier question when nobody can tell them apart. Both can be read meanwhile. */
 const LATE_MS = 3 * 60_000;
@@ -38,21 +42,16 @@ export function findIn(messages: ServiceMessage[], answer: Read, findGivenUp: Fi
 
 /**
  * The newest answer behind a question when nobody can tell whose it is, as soon as there is one for each question that
- * somebody waits for. Those that were given up, or asked longer ago than `lateMs`, may still get theirs.
+ * somebody waits for. Those that were given up, or asked longer ago, may still get theirs.
  */
-export function findUnclear(
-  stored: ServiceMessage[],
-  answer: Read,
-  findGivenUp: FindGivenUp,
-  lateMs = LATE_ELSEWHERE_MS,
-) {
+export function findUnclear(stored: ServiceMessage[], answer: Read, findGivenUp: FindGivenUp) {
   const messages = withoutStopped(stored, answer, findGivenUp, LATE_MS);
   const own = messages[placeOf(answer, messages)];
   if (!own) return undefined;
   const [first = own] = openQuestions(answer, messages, LATE_MS);
   const since = messages.slice(messages.indexOf(first));
 
-  const isRecent = youngerThan(lateMs, answer, messages);
+  const isRecent = youngerThan(LATE_ELSEWHERE_MS, answer, messages);
   const questions = since.filter(({ role }) => role === "user");
   const awaited = questions.filter(
     (question) =>
@@ -64,6 +63,40 @@ export function findUnclear(
   const answers = since.filter((message) => isAnswer(message) && !isLeft(message));
   if (answers.length < awaited.length) return undefined;
   return answersBehind(answer, messages).findLast((message) => answers.includes(message));
+}
+
+/**
+ * The first question that an answer may belong to which was taken for that to the last, as long as fewer have come from
+ * there on than can come: then the right one may follow.
+ */
+export function findDoubtful(
+  messages: ServiceMessage[],
+  answer: Asked,
+  { content }: ServiceMessage,
+  { findGivenUp, countAsked }: { findGivenUp: FindGivenUp; countAsked: CountAsked },
+) {
+  const recent = withoutBeginnings(messages.filter(youngerThan(LONGEST_WAIT_MS, answer, messages)));
+  return recent.slice(0, placeOf(answer, recent) + 1).find((question) => {
+    if (question.role !== "user" || !mayAnswer(content, findGivenUp(question.id))) return false;
+    const own = answersTo({ ...answer, questionId: question.id, passedId: 0 }, recent);
+    return own.length < countAsked(question.id) && areAnswersDue(recent, question, countAsked);
+  });
+}
+
+/** Whether the questions from this one on can get more answers than they have. */
+export function areAnswersDue(messages: ServiceMessage[], first: ServiceMessage, countAsked: CountAsked) {
+  const since = withoutBeginnings(messages.slice(messages.findIndex(({ id }) => id === first.id)));
+  const questions = since.filter(({ role }) => role === "user");
+  return since.filter(isAnswer).length < questions.reduce((sum, { id }) => sum + countAsked(id), 0);
+}
+
+/** An answer that was stopped can stand there twice, first as far as it had come. */
+function withoutBeginnings(messages: ServiceMessage[]) {
+  const isWhole = (text: string, start: string) => text.length > start.length && beginsWith(text, start);
+  return messages.filter((message, place) => {
+    const later = isAnswer(message) ? messages.slice(place).filter(isAnswer) : [];
+    return !later.some(({ content }) => isWhole(content, message.content));
+  });
 }
 
 /** What the dialog on the server has between a question and the next: the answers to it, the oldest first. */
@@ -146,10 +179,11 @@ function withoutStopped(messages: ServiceMessage[], answer: Read, findGivenUp: F
 
 /** Whether a text may be the answer to an earlier question. To the same one it would do as well. */
 function canAnswer(text: string, { content }: ServiceMessage, { question }: Read, givenUp: GivenUp) {
-  if (givenUp && !givenUp.isInWork) return false;
-  const read = givenUp?.text.serverText;
-  return read ? isPartOf(text, read) : content !== question;
+  return mayAnswer(text, givenUp) && (Boolean(givenUp?.text.serverText) || content !== question);
 }
+
+const mayAnswer = (text: string, givenUp: GivenUp) =>
+  !givenUp || (givenUp.isInWork && isPartOf(text, givenUp.text.serverText));
 
 /** Whether a text sooner belongs to a question that was given up than to the one that was asked last. */
 function isLeftOf(text: string, { content }: ServiceMessage, last: Read, givenUp: GivenUp) {

@@ -835,27 +835,91 @@ test("a question that was asked elsewhere is asked anew: there it may have been 
   expect(await rowsHere()).toEqual([QUESTION, QUESTION, ANSWER]);
 });
 
-test("behind a stopped question the first answer ends the wait, and the next one is shown as well", async () => {
-  const { startDialog, chatFlow, deletions } = await startAssistant();
-  const { group, send, kinds, rowsOnServer } = await startDialog();
-  group.scripts.push(
-    (job) => job.wait(60_000),
-    async (job) => {
-      job.cut();
-      job.store(STOCK);
-      await expect.poll(kinds).toContain("done");
-      await expect.poll(kinds).toContain("messages-changed");
-      job.store(ANSWER);
-    },
-  );
+const ANALYSIS: Partial<ChatSendRequest> = { strategy: "manual", analyzeDocIds: [7] };
+
+/** The answer itself comes into the dialog later, and no stream tells whose it is. */
+const analyse: Script = (job) => job.send({ type: "done", answer: "Сейчас посмотрю." });
+
+const findNothing: Script = (job) => {
+  job.send({ type: "document_plan", piece_count: 0 });
+  job.send({ type: "done" });
+};
+
+test.each([{ stopped: "Что на складе?" }, { stopped: QUESTION }])(
+  "behind «$stopped», which was stopped, the first answer ends the wait, and the right one is shown when it comes",
+  async ({ stopped }) => {
+    shortenWaits();
+    const { startDialog, service, chatFlow, deletions } = await startAssistant();
+    const { group, send, kinds, rowsOnServer } = await startDialog();
+    // As on a real line, questions arrive some time after they were asked.
+    service.switches.push({ match: "/messages", times: 3, delayMs: 20 });
+    group.scripts.push(analyse, analyse, (job) => job.wait(60_000));
+    await send(stopped, ANALYSIS);
+    await chatFlow.stop();
+    await send(QUESTION, ANALYSIS);
+    group.jobs[0]?.store(STOCK);
+    await expect.poll(kinds).toContain("done");
+
+    await send("А кто везёт?");
+    await chatFlow.stop();
+    // What comes later than the stop, and stands there for a while, could be cleared away.
+    await setTimeout(500);
+    group.jobs[1]?.store(ANSWER);
+    await expect.poll(kinds).toContain("messages-changed");
+    await setTimeout(500);
+    expect(rowsOnServer()).toEqual([...new Set([stopped, QUESTION]), STOCK, "А кто везёт?", ANSWER]);
+    expect(deletions()).toBe(0);
+  },
+);
+
+test("for what may follow an answer the list is asked, and nothing while the next question is answered", async () => {
+  const { startDialog, service, chatFlow } = await startAssistant();
+  const { group, send, kinds } = await startDialog();
+  const count = (kind: string) => kinds().filter((other) => other === kind).length;
+  const requests = () => service.log.map(({ method, path }) => `${method} ${path.replace(/\?.*/, "")}`);
+  const LIST = "GET /g/sales/api/v1/dialogs";
+  async function expectSilence() {
+    service.log.length = 0;
+    // More than a minute, as the poller counts.
+    await setTimeout(1500);
+    expect(requests()).toEqual([]);
+  }
+
+  const write: Script = async (job) => {
+    tell(job, STOCK);
+    await job.wait(60_000);
+  };
+  group.scripts.push(findNothing, write, analyse, analyse, analyse, write);
+  await send(QUESTION, ANALYSIS);
+  await expect.poll(kinds).toContain("error");
   await send("Что на складе?");
+  await expect.poll(kinds).toContain("token");
   await chatFlow.stop();
-  await send();
-  await expect.poll(rowsOnServer).toContain(ANSWER);
-  const countReloads = () => kinds().filter((kind) => kind === "messages-changed").length;
-  await expect.poll(countReloads).toBe(2);
-  expect(rowsOnServer()).toEqual(["Что на складе?", QUESTION, STOCK, ANSWER]);
-  expect(deletions()).toBe(0);
+  await send(QUESTION, ANALYSIS);
+  group.jobs[2]?.store(ANSWER);
+  await expect.poll(() => count("done")).toBe(1);
+  // To the first question nothing comes, and the answer to the second begins in other words.
+  await expectSilence();
+
+  await send("Кто везёт?", ANALYSIS);
+  await chatFlow.stop();
+  await send("Кто платит?", ANALYSIS);
+  group.jobs[3]?.store("Везёт Пётр.");
+  await expect.poll(() => count("done")).toBe(2);
+  service.log.length = 0;
+  await expect.poll(() => requests().length).toBeGreaterThan(1);
+  expect(new Set(requests())).toEqual(new Set([LIST]));
+
+  service.log.length = 0;
+  await send("А на складе?");
+  await expect.poll(() => count("token")).toBe(2);
+  await expect.poll(requests).toContain(LIST);
+  await expectSilence();
+  await chatFlow.stop();
+  group.jobs[4]?.store("Платит покупатель.");
+  group.jobs[5]?.store(STOCK);
+  await expect.poll(kinds).toContain("messages-changed");
+  await expectSilence();
 });
 
 test("an analysis shows no preliminary text, and waits for the answer that comes into the dialog", async () => {
@@ -869,7 +933,7 @@ test("an analysis shows no preliminary text, and waits for the answer that comes
     await job.wait(300);
     job.store(ANSWER);
   });
-  await send(QUESTION, { strategy: "manual", analyzeDocIds: [7] });
+  await send(QUESTION, ANALYSIS);
   await expect.poll(kinds).toContain("done");
   expect(kinds()).not.toContain("token");
   expect(eventsHere().at(-1)?.payload).toMatchObject({ message: { content: ANSWER } });
@@ -918,11 +982,8 @@ test("an analysis that is found again after a restart shows no preliminary text 
 test("an analysis of a document without text ends at once", async () => {
   const { startDialog } = await startAssistant();
   const { group, send, eventsHere } = await startDialog();
-  group.scripts.push((job) => {
-    job.send({ type: "document_plan", piece_count: 0 });
-    job.send({ type: "done" });
-  });
-  await send(QUESTION, { strategy: "manual", analyzeDocIds: [7] });
+  group.scripts.push(findNothing);
+  await send(QUESTION, ANALYSIS);
   await expect
     .poll(() => eventsHere().at(-1))
     .toMatchObject({ kind: "error", payload: { message: expect.stringContaining("Документ пуст") } });

@@ -22,6 +22,8 @@ const FAST = { untilMs: scaled(5 * 60_000), intervalMs: scaled(20_000), label: "
 const MID = { untilMs: scaled(30 * 60_000), intervalMs: scaled(40_000), label: "Анализ" };
 const SLOW = { intervalMs: scaled(120_000), label: "Генерация ответа" };
 export const LONGEST_WAIT_MS = scaled(40 * 60_000);
+/** For what may follow the answer, which nobody waits for. */
+export const LATE_INTERVAL_MS = scaled(60_000);
 const STALLED_TICKS_BEFORE_FETCH = 2;
 const LISTED_DIALOGS = 20;
 
