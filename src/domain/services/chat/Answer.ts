@@ -30,6 +30,8 @@ export class Answer {
   askedAt: string | null = null;
   /** The last message of the dialog when the question was found there already. Its answer comes behind that. */
   passedId = 0;
+  /** How many answers can still come to its question as it was asked before, in the same place. */
+  earlierCount = 0;
   /** How many messages the dialog had on the server when the work on the answer began. */
   baselineMsgCount = 0;
 

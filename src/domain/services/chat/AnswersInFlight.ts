@@ -33,8 +33,6 @@ export class AnswersInFlight {
   readonly #onServer = createQueues();
   /** The last one of each dialog that is over. */
   readonly #ended = new Map<string, Answer>();
-  /** Until when the right answer may follow one that was taken for it, by dialog. */
-  readonly lateUntil = new Map<string, number>();
   readonly #activeJobs: ActiveJobStore;
   readonly #orphanWatcher: OrphanWatcher;
 
@@ -97,8 +95,6 @@ export class AnswersInFlight {
   watchOver(answer: Answer) {
     if (!answer.dialogServerId) return;
     const key = keyOf(answer);
-    // What comes there may be the right answer to an earlier question.
-    if (this.lateUntil.has(key)) return this.#orphanWatcher.giveUp(answer);
     const getLast = () => (this.#running.has(key) ? undefined : this.#ended.get(key));
     answer.run(() => this.#orphanWatcher.start(answer, getLast));
   }

@@ -45,8 +45,6 @@ export class OrphanWatcher {
   readonly #messages: Needs["messages"];
   /** By group and question. */
   readonly #givenUp = new Map<string, Answer>();
-  /** How often the server was at a question before it was asked once more, in the same place. */
-  readonly #earlierTimes = new Map<string, number>();
   #watch: Watch | null = null;
   #timer: NodeJS.Timeout | undefined;
 
@@ -89,17 +87,11 @@ export class OrphanWatcher {
   }
 
   /** Its question is asked once more, in the same place. */
-  waitAgain({ group, questionId }: Answer) {
-    const key = keyOf(group, questionId);
-    if (this.#givenUp.has(key)) this.#earlierTimes.set(key, this.countAsked(group, questionId));
+  waitAgain(answer: Answer) {
+    const key = keyOf(answer.group, answer.questionId);
+    const { isInWork = false, earlierCount = 0 } = this.#givenUp.get(key) ?? {};
+    answer.earlierCount = earlierCount + Number(isInWork);
     this.#givenUp.delete(key);
-  }
-
-  /** How many answers a question of the group can get: one for each time that the server was asked for it. */
-  countAsked(group: string | null, questionId: number | null) {
-    const key = keyOf(group, questionId);
-    const isRefused = this.#givenUp.get(key)?.isInWork === false;
-    return (this.#earlierTimes.get(key) ?? 0) + (isRefused ? 0 : 1);
   }
 
   /**

@@ -17,7 +17,7 @@ export type AnswerControl = ReturnType<typeof answerControl>;
 export function answerControl(
   flow: AnswersInFlight,
   streaming: AnswerStreaming,
-  { client, dialogs, messages, activeJobs, emit }: ChatFlowNeeds,
+  { client, dialogs, messages, activeJobs, orphanWatcher, emit }: ChatFlowNeeds,
 ) {
   async function stop({ dialogId }: Choice = {}) {
     const answers = chosen(dialogId);
@@ -38,7 +38,10 @@ export function answerControl(
     answer.isStopped = true;
     flow.end(answer);
     flow.onServer(answer, async () => {
-      if (await cancelOnServer(answer)) flow.watchOver(answer);
+      if (!(await cancelOnServer(answer))) return;
+      // What comes there may be the right answer to an earlier question.
+      if (streaming.isFollowed(answer)) orphanWatcher.giveUp(answer);
+      else flow.watchOver(answer);
     });
     await flow.conclude(answer, async () => {
       if (partialText.trim()) {

@@ -6,21 +6,20 @@ import type { AnswerStats } from "../../utils/chat.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { detailText } from "../../utils/humanizeError.ts";
 import { pluralRu } from "../../utils/pluralRu.ts";
-import { isRefusal, ServerError } from "../../utils/serviceErrors.ts";
+import { isUnreached, ServerError } from "../../utils/serviceErrors.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
-import { isGroupWorkOver } from "../groups/WindowGroupContext.ts";
 import type { Answer } from "./Answer.ts";
 import { type AnswersInFlight, type ChatFlowNeeds, keyOf } from "./AnswersInFlight.ts";
 import type { AnswerProgress, AnswerStreamDone, AnswerStreamEvent } from "./answerEvents.ts";
 import {
   answersBehind,
-  areAnswersDue,
   beginsWith,
-  findDoubtful,
+  countDue,
   findIn,
   findOwn,
   findUnclear,
   isLike,
+  openQuestions,
 } from "./answersTo.ts";
 import { countMessages, createChatPoller, LATE_INTERVAL_MS, LONGEST_WAIT_MS } from "./createChatPoller.ts";
 import { storeAnswer } from "./storeAnswer.ts";
@@ -40,6 +39,9 @@ export function answerStreaming(
   flow: AnswersInFlight,
   { client, graphRag, messages, activeJobs, orphanWatcher }: ChatFlowNeeds,
 ) {
+  /** Until when the right answer may follow one that was taken for it, by dialog. */
+  const lateUntil = new Map<string, number>();
+
   /** Reads the answer's job. An earlier stream of a resumed answer is given up. */
   function read(answer: Answer, jobId: ServerId) {
     answer.jobId = jobId;
@@ -220,41 +222,46 @@ export function answerStreaming(
    * The first answer has ended the wait, whoever it is for. As long as the right one may follow, whatever comes is shown,
    * and nothing is cleared away.
    */
-  async function showWhatFollows(answer: Answer, found: ServiceMessage, stored: ServiceMessage[]) {
-    const { group, dialogId, dialogServerId } = answer;
-    const countAsked = (questionId: number) => orphanWatcher.countAsked(group, questionId);
-    const first = findDoubtful(stored, answer, found, { findGivenUp: givenUpBefore(answer), countAsked });
-    if (answer.result || !first) return;
+  async function showWhatFollows(answer: Answer, stored: ServiceMessage[]) {
+    const { dialogId, dialogServerId, questionId, earlierCount } = answer;
     const key = keyOf(answer);
-    const isLooking = flow.lateUntil.has(key);
-    flow.lateUntil.set(key, performance.now() + LONGEST_WAIT_MS);
+    const isLooking = lateUntil.has(key);
+    const findGivenUp = givenUpBefore(answer);
+    // What was asked before in the same words has an answer of its own.
+    const asked = { ...answer, question: "" };
+    const isClear = !earlierCount && findIn(stored, asked, findGivenUp, LONGEST_WAIT_MS);
+    if (answer.result || (isClear && !isLooking)) return;
+    lateUntil.set(key, performance.now() + LONGEST_WAIT_MS);
     if (isLooking) return;
 
-    const showNew = newsOf(answer, stored);
-    let count = stored.length;
-    while (performance.now() < (flow.lateUntil.get(key) ?? 0) && !isGroupWorkOver()) {
+    const firstId = openQuestions(answer, stored, LONGEST_WAIT_MS)[0]?.id ?? questionId;
+    const showNew = newsOf(answer);
+    let messages = stored;
+    while (
+      countDue(messages, firstId, findGivenUp) + earlierCount > 0 &&
+      performance.now() < (lateUntil.get(key) ?? 0)
+    ) {
       await delay(LATE_INTERVAL_MS, undefined, { ref: false });
       // If the windows read a late answer now, it would end the wait for the next one.
       if (flow.find(dialogId)) continue;
       try {
-        const newCount = await countMessages(client, dialogServerId);
-        if (newCount === count && count > 0) continue;
-        const { messages = [] } = await client.getDialog(dialogServerId);
-        if (flow.find(dialogId)) continue;
-        count = newCount;
+        if ((await countMessages(client, dialogServerId)) === messages.length) continue;
+        ({ messages = [] } = await client.getDialog(dialogServerId));
         showNew(messages);
-        if (!areAnswersDue(messages, first, countAsked)) break;
       } catch (error) {
-        // Somebody has deleted the dialog, or keeps it for himself. After anything else the next look tries again.
-        if (isRefusal(error)) break;
+        // The dialog is gone, or the group.
+        if (!isUnreached(error)) break;
       }
     }
-    flow.lateUntil.delete(key);
+    lateUntil.delete(key);
   }
 
+  /** Whether the right answer to an earlier question of its dialog may still follow. */
+  const isFollowed = (answer: Answer) => lateUntil.has(keyOf(answer));
+
   /** Lets the windows read the dialog whenever it has more answers. */
-  function newsOf(answer: Answer, known: ServiceMessage[] = []) {
-    let count = answersBehind(answer, known).length;
+  function newsOf(answer: Answer) {
+    let count = 0;
     return (messages: ServiceMessage[]) => {
       const { length } = answersBehind(answer, messages);
       if (length > count) answer.emit("messages-changed", {});
@@ -321,7 +328,7 @@ export function answerStreaming(
     const { id, uuid, content } = found;
     answer.result = knownBy(answer, found);
     flow.end(answer);
-    showWhatFollows(answer, found, stored);
+    showWhatFollows(answer, stored);
     const createdAt = timeOf(found) || new Date().toISOString();
     const traceId = found.trace_id ?? null;
     const sources = normalizeSources(found.sources);
@@ -356,7 +363,7 @@ export function answerStreaming(
     );
   }
 
-  return { read, watchDialog, lookAfterSleep, lookThrough, fail };
+  return { read, watchDialog, lookAfterSleep, lookThrough, isFollowed, fail };
 }
 
 /** Whether it comes from the server, and not before somebody is asked. */

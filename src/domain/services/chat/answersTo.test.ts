@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import { AnswerText } from "./AnswerText.ts";
-import { findDoubtful, findIn, findUnclear } from "./answersTo.ts";
+import { countDue, findIn, findUnclear } from "./answersTo.ts";
 
 const BEGINNING = "Договор поставки № 27-П действует до конца марта 2027 года,";
 const STOCK = "По складу в Подольске на конец недели числится сорок две паллеты плитки.";
 
-type GivenUp = { isInWork: boolean; read?: string };
+type GivenUp = { isInWork: boolean; read?: string; earlierCount?: number };
 type Situation = {
   what: string;
   /** Questions end with their mark. The answer that is looked for is that to "Срок?". */
@@ -43,8 +43,8 @@ function startSituation({ dialog, read = "", givenUp = {}, minutes = 0, sleptMin
     result: null,
   };
   const findGivenUp = (id: number) => {
-    const found = givenUp[dialog[id - 1] ?? ""];
-    return found && { isInWork: found.isInWork, text: new AnswerText(found.read) };
+    const { isInWork, read: begun, earlierCount = 0 } = givenUp[dialog[id - 1] ?? ""] ?? {};
+    return isInWork === undefined ? undefined : { isInWork, earlierCount, text: new AnswerText(begun) };
   };
   return { messages, answer, findGivenUp };
 }
@@ -57,6 +57,12 @@ test.each<Situation>([
   {
     what: "behind a question that was refused",
     dialog: ["Склад?", "Срок?", "Март"],
+    givenUp: { "Склад?": refused },
+    clear: "Март",
+  },
+  {
+    what: "behind a refused one and one that was answered",
+    dialog: ["Склад?", "Цена?", "Сто", "Срок?", "Март"],
     givenUp: { "Склад?": refused },
     clear: "Март",
   },
@@ -186,66 +192,26 @@ test.each<Situation>([
   if (!clear) expect(findUnclear(messages, answer, findGivenUp)?.content).toBe(unclear);
 });
 
-test.each<Situation & { asked?: Record<string, number>; since?: string }>([
+test.each<Situation & { due: number }>([
+  { what: "each question without one", dialog: ["Склад?", "Срок?", "Март"], due: 1 },
   {
-    what: "one that was stopped",
-    dialog: ["Склад?", "Срок?", "Март"],
-    givenUp: { "Склад?": stopped },
-    since: "Склад?",
-  },
-  {
-    what: "one that was stopped long ago",
-    dialog: ["Склад?", "Срок?", "Март"],
-    givenUp: { "Склад?": stopped },
-    minutes: 39,
-    since: "Склад?",
-  },
-  {
-    what: "one that nothing can come to any more",
-    dialog: ["Склад?", "Срок?", "Март"],
-    givenUp: { "Склад?": stopped },
-    minutes: 41,
-  },
-  {
-    what: "one that was refused",
+    what: "none that was refused",
     dialog: ["Склад?", "Срок?", "Март"],
     givenUp: { "Склад?": refused },
-    asked: { "Склад?": 0 },
+    due: 0,
   },
   {
-    what: "one that was read as it began",
+    what: "one that was asked twice in its place",
     dialog: ["Склад?", "Срок?", "Март"],
-    givenUp: { "Склад?": { isInWork: true, read: "По складу" } },
+    givenUp: { "Склад?": { isInWork: true, earlierCount: 1 } },
+    due: 2,
   },
   {
-    what: "one when both have theirs",
-    dialog: ["Склад?", "Срок?", "Март", "Пусто"],
-    givenUp: { "Склад?": stopped },
-  },
-  {
-    what: "one that has its beginning and its whole there",
+    what: "one of which the beginning and the whole are there",
     dialog: ["Склад?", "Срок?", "По складу", "По складу пусто"],
-    givenUp: { "Склад?": stopped },
-    since: "Склад?",
+    due: 1,
   },
-  {
-    what: "itself, asked twice",
-    dialog: ["Склад?", "Пусто", "Срок?", "Март"],
-    asked: { "Срок?": 2 },
-    since: "Срок?",
-  },
-  {
-    what: "one that was asked twice and answered once",
-    dialog: ["Склад?", "Пусто", "Срок?", "Март"],
-    asked: { "Склад?": 2 },
-    since: "Склад?",
-  },
-])(
-  "an answer that was taken may belong to an earlier question, and the right one follow: $what",
-  ({ asked = {}, since, ...situation }) => {
-    const { messages, answer, findGivenUp } = startSituation(situation);
-    const found = messages.at(-1) ?? expect.unreachable();
-    const countAsked = (id: number) => asked[situation.dialog[id - 1] ?? ""] ?? 1;
-    expect(findDoubtful(messages, answer, found, { findGivenUp, countAsked })?.content).toBe(since);
-  },
-);
+])("how many answers may still come: to $what", ({ due, ...situation }) => {
+  const { messages, findGivenUp } = startSituation(situation);
+  expect(countDue(messages, 1, findGivenUp)).toBe(due);
+});

@@ -2,7 +2,6 @@ import { textOf, timeOf } from "../../repositories/messageMatches.ts";
 import { comparableAnswer, u268PrefixSimilar } from "../../utils/answerTexts.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { Answer } from "./Answer.ts";
-import { LONGEST_WAIT_MS } from "./createChatPoller.ts";
 
 type Asked = Pick<Answer, "question" | "questionId" | "askedAt" | "userMsgCreatedAt" | "passedId">;
 
@@ -10,11 +9,8 @@ type Asked = Pick<Answer, "question" | "questionId" | "askedAt" | "userMsgCreate
 type Read = Asked & Pick<Answer, "result" | "text">;
 
 /** The answer to another question, when nobody here waits for it any more. It may come all the same. */
-type GivenUp = Pick<Answer, "isInWork" | "text"> | undefined;
+type GivenUp = Pick<Answer, "isInWork" | "text" | "earlierCount"> | undefined;
 type FindGivenUp = (questionId: number) => GivenUp;
-
-/** How many answers a question can get. */
-type CountAsked = (questionId: number) => number;
 
 /** So long does an answer wait for one to an earlier question when nobody can tell them apart. Both can be read meanwhile. */
 const LATE_MS = 3 * 60_000;
@@ -65,38 +61,16 @@ export function findUnclear(stored: ServiceMessage[], answer: Read, findGivenUp:
   return answersBehind(answer, messages).findLast((message) => answers.includes(message));
 }
 
-/**
- * The first question that an answer may belong to which was taken for that to the last, as long as fewer have come from
- * there on than can come: then the right one may follow.
- */
-export function findDoubtful(
-  messages: ServiceMessage[],
-  answer: Asked,
-  { content }: ServiceMessage,
-  { findGivenUp, countAsked }: { findGivenUp: FindGivenUp; countAsked: CountAsked },
-) {
-  const recent = withoutBeginnings(messages.filter(youngerThan(LONGEST_WAIT_MS, answer, messages)));
-  return recent.slice(0, placeOf(answer, recent) + 1).find((question) => {
-    if (question.role !== "user" || !mayAnswer(content, findGivenUp(question.id))) return false;
-    const own = answersTo({ ...answer, questionId: question.id, passedId: 0 }, recent);
-    return own.length < countAsked(question.id) && areAnswersDue(recent, question, countAsked);
-  });
-}
-
-/** Whether the questions from this one on can get more answers than they have. */
-export function areAnswersDue(messages: ServiceMessage[], first: ServiceMessage, countAsked: CountAsked) {
-  const since = withoutBeginnings(messages.slice(messages.findIndex(({ id }) => id === first.id)));
+/** How many answers may still come to the questions from this one on. */
+export function countDue(messages: ServiceMessage[], questionId: number | null, findGivenUp: FindGivenUp) {
+  const since = messages.slice(messages.findIndex(({ id }) => id === questionId));
   const questions = since.filter(({ role }) => role === "user");
-  return since.filter(isAnswer).length < questions.reduce((sum, { id }) => sum + countAsked(id), 0);
-}
-
-/** An answer that was stopped can stand there twice, first as far as it had come. */
-function withoutBeginnings(messages: ServiceMessage[]) {
-  const isWhole = (text: string, start: string) => text.length > start.length && beginsWith(text, start);
-  return messages.filter((message, place) => {
-    const later = isAnswer(message) ? messages.slice(place).filter(isAnswer) : [];
-    return !later.some(({ content }) => isWhole(content, message.content));
-  });
+  const answers = since.filter(isAnswer);
+  // One that was stopped can stand there twice, first as far as it had come.
+  const whole = answers.filter(
+    ({ content }, place) => !answers.slice(place + 1).some((later) => beginsWith(later.content, content)),
+  );
+  return questions.reduce((sum, { id }) => sum + countFor(findGivenUp(id)), 0) - whole.length;
 }
 
 /** What the dialog on the server has between a question and the next: the answers to it, the oldest first. */
@@ -154,7 +128,9 @@ export function isPartOf(text: string, read: string) {
  * Leaves out what begins like an answer to another question that was stopped here: the server may store the whole of that
  * all the same. This one can begin like it, too, and is taken after `lateMs` if nothing else has come.
  */
-function withoutStopped(messages: ServiceMessage[], answer: Read, findGivenUp: FindGivenUp, lateMs: number) {
+function withoutStopped(stored: ServiceMessage[], answer: Read, findGivenUp: FindGivenUp, lateMs: number) {
+  // A question that was refused gets no answer.
+  const messages = stored.filter(({ id }) => countFor(findGivenUp(id)) > 0);
   const own = answer.text.serverText;
   const asked = Math.max(placeOf(answer, messages), 0);
   const stopped = messages.flatMap(({ id, role, content }, place) => {
@@ -177,13 +153,14 @@ function withoutStopped(messages: ServiceMessage[], answer: Read, findGivenUp: F
   return isLate && answersBehind(answer, others).length === 0 ? messages : others;
 }
 
+/** How many answers a question can get. */
+const countFor = (givenUp: GivenUp) => (givenUp ? givenUp.earlierCount + Number(givenUp.isInWork) : 1);
+
 /** Whether a text may be the answer to an earlier question. To the same one it would do as well. */
 function canAnswer(text: string, { content }: ServiceMessage, { question }: Read, givenUp: GivenUp) {
-  return mayAnswer(text, givenUp) && (Boolean(givenUp?.text.serverText) || content !== question);
+  const read = givenUp?.text.serverText;
+  return read ? isPartOf(text, read) : content !== question;
 }
-
-const mayAnswer = (text: string, givenUp: GivenUp) =>
-  !givenUp || (givenUp.isInWork && isPartOf(text, givenUp.text.serverText));
 
 /** Whether a text sooner belongs to a question that was given up than to the one that was asked last. */
 function isLeftOf(text: string, { content }: ServiceMessage, last: Read, givenUp: GivenUp) {

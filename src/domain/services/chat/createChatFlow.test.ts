@@ -916,8 +916,7 @@ test("for what may follow an answer the list is asked, and nothing while the nex
   await expect.poll(requests).toContain(LIST);
   await expectSilence();
   await chatFlow.stop();
-  group.jobs[4]?.store("Платит покупатель.");
-  group.jobs[5]?.store(STOCK);
+  for (const place of [1, 4, 5]) group.jobs[place]?.store(`${place} паллеты.`);
   await expect.poll(kinds).toContain("messages-changed");
   await expectSilence();
 });
