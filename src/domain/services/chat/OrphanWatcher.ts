@@ -226,4 +226,5 @@ export class OrphanWatcher {
 const keyOf = (group: string | null, questionId: number | null) => `${group} ${questionId}`;
 
 /** Nothing will change by asking again. */
-const isFinal = (error: unknown) => error instanceof AuthError || [403, 404].includes(statusOf(error) ?? 0);
+export const isFinal = (error: unknown) =>
+  error instanceof AuthError || [403, 404].includes(statusOf(error) ?? 0);

@@ -6,7 +6,7 @@ import type { AnswerStats } from "../../utils/chat.ts";
 import { errorMessage } from "../../utils/errorMessage.ts";
 import { detailText } from "../../utils/humanizeError.ts";
 import { pluralRu } from "../../utils/pluralRu.ts";
-import { isUnreached, ServerError } from "../../utils/serviceErrors.ts";
+import { ServerError } from "../../utils/serviceErrors.ts";
 import type { ServiceMessage } from "../client/dialogs.ts";
 import type { Answer } from "./Answer.ts";
 import { type AnswersInFlight, type ChatFlowNeeds, keyOf } from "./AnswersInFlight.ts";
@@ -22,6 +22,7 @@ import {
   openQuestions,
 } from "./answersTo.ts";
 import { countMessages, createChatPoller, LATE_INTERVAL_MS, LONGEST_WAIT_MS } from "./createChatPoller.ts";
+import { isFinal } from "./OrphanWatcher.ts";
 import { storeAnswer } from "./storeAnswer.ts";
 
 /** So long may a stream say nothing before the dialog is watched as well. */
@@ -250,7 +251,7 @@ export function answerStreaming(
         showNew(messages);
       } catch (error) {
         // The dialog is gone, or the group.
-        if (!isUnreached(error)) break;
+        if (isFinal(error)) break;
       }
     }
     lateUntil.delete(key);
