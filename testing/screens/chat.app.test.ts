@@ -476,11 +476,15 @@ test("who may read a dialog changes in the list; a deleted one leaves the list a
     await page.getByRole("heading", { name: "Задайте вопрос" }).waitFor();
     expect(running.group.dialogs).toContain(dialog);
   };
+  const list = page.getByRole("list", { name: "Диалоги" });
+  const { y } = await placeOf(list);
   switches.push({ match: "DELETE", delayMs: 1500, status: 403, times: 1 });
   await deleteRow();
   await row.waitFor();
   const reason = `«${dialog.title}» не удалён: Недостаточно прав для этого действия`;
   await page.getByRole("alert").getByText(reason).waitFor();
+  // Else the next click at the same spot would hit the trash of another dialog.
+  expect((await placeOf(list)).y).toBe(y);
 
   switches.push({ match: "DELETE", delayMs: 1500, status: 403, times: 1 });
   await deleteRow();

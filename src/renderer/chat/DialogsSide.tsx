@@ -147,7 +147,6 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
       />
       <div className="dialogs-state">
         <RefreshLine {...server} isEmpty={isEmpty || !dialogs} />
-        {error && <ErrorLine>{error}</ErrorLine>}
       </div>
       {dialogs?.length ? (
         <DialogsList
@@ -179,6 +178,7 @@ export function DialogsSide({ group, typed, openedId, pinnedId, openViewTab, ...
       ) : (
         !error && <Loading rows={8} rowHeight={52} />
       )}
+      {error && <ErrorLine>{error}</ErrorLine>}
       {menu && (
         <ContextMenu
           x={menu.x}
