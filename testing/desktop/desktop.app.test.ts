@@ -74,7 +74,10 @@ test("menus work by keyboard and give the focus back", async () => {
   const selectionEnd = () => page.evaluate(() => document.querySelector("textarea")?.selectionEnd);
   await expect.poll(selectionEnd, POLL).toBe("Первый второй".length);
   await page.evaluate(() => addEventListener("copy", () => desktop.send("note", "copied by the page")));
-  press("alt", "Right", "Down", "Down", "Return");
+  // Enter leads into a menu, and a held one does not choose «Выход» there.
+  press("alt");
+  hand("keydown", "Return", "sleep", "1", "keyup", "Return");
+  press("Right", "Down", "Return");
   await happens("copied by the page");
   await expect.poll(() => main(({ shell }) => shell.clipboard.readText()), POLL).toBe("Первый второй");
 

@@ -55,6 +55,8 @@ export function makeMenus(choose: (menu: MenuName, id: number) => void, openSurf
     });
     dialog.addEventListener("contextmenu", (event) => event.preventDefault());
     dialog.addEventListener("keydown", (event) => {
+      // The key that has opened a menu must not choose its first item, too, when it is held.
+      if (event.repeat && event.key === "Enter") event.preventDefault();
       const isTab = event.key === "Tab";
       if (isTab || event.key === "Alt" || event.key === "F10") event.preventDefault();
       if (isTab || event.key === "Escape" || event.key === "Alt" || event.key === "F10") dialog.close();
@@ -167,7 +169,11 @@ export function makeMenus(choose: (menu: MenuName, id: number) => void, openSurf
       button.addEventListener("focus", () => {
         if (panel && button.ariaExpanded !== "true") open(button, menu.entries);
       });
-      button.addEventListener("click", () => open(button, menu.entries));
+      button.addEventListener("click", ({ detail }) => {
+        open(button, menu.entries);
+        // A key leads on into the menu; the pointer finds its way by itself.
+        if (detail === 0) panel?.querySelector("button")?.focus();
+      });
       strip.append(button);
     }
     dialog.addEventListener("keydown", (event) => {
@@ -179,7 +185,6 @@ export function makeMenus(choose: (menu: MenuName, id: number) => void, openSurf
       } else if (isInBar && event.key === "ArrowDown") {
         event.preventDefault();
         (event.target as HTMLElement).click();
-        panel?.querySelector("button")?.focus();
       } else if (isInBar || event.key === "ArrowLeft" || event.key === "ArrowRight") {
         moveFocus(strip, event, "ArrowLeft", "ArrowRight");
         if (!isInBar) panel?.querySelector("button")?.focus();
