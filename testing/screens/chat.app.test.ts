@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { isInSight } from "../isInSight.ts";
@@ -299,6 +300,19 @@ test("a dialog moves up as one asks in it, and not under the hand that reaches f
   await page.getByText("Что с фанерой?").waitFor();
   await ask("А с клеем?");
   await expect.poll(firstTwo).toEqual([newer.title, dialog.title]);
+});
+
+test("a second Enter that slips as a change is saved sends no half-written question, and a later one does", async () => {
+  await field().fill("А по качест");
+  await button("Изменить сообщение").click();
+  await page.keyboard.type("!");
+  await page.keyboard.press("Enter");
+  await field().press("Enter");
+  // Whoever wants to send it presses again.
+  await setTimeout(700);
+  expect(await field().inputValue()).toBe("А по качест");
+  await field().press("Enter");
+  await expect.poll(async () => (await messages())[2]).toBe("А по качест");
 });
 
 test("a changed question that is saved late leaves the cursor where somebody writes by then", async () => {

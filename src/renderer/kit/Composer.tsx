@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useContext, useEffect, useRef } from "react";
+import { PAUSE_MS } from "../lib/keepDoubleClicks.ts";
 import { Icon } from "./Icon.tsx";
 import { TabShown } from "./TabShown.ts";
 import "./Composer.css";
@@ -51,10 +52,12 @@ export function Composer({
 }: Props) {
   const ownRef = useRef<HTMLTextAreaElement>(null);
   const field = fieldRef ?? ownRef;
+  const shownAtMs = useRef(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text has another field
   useEffect(() => {
     // People go on writing behind what already stands there; by itself the cursor would be before it.
     goToEnd(field.current);
+    shownAtMs.current = performance.now();
   }, [field, placeholder]);
   // After that: the focus brings the cursor into sight.
   useFocusKept(field, `${placeholder} ${locked}`);
@@ -85,14 +88,18 @@ export function Composer({
           // Only the first one: the others take its place when people may have gone on to something else.
           // biome-ignore lint/a11y/noAutofocus: the screen says whether people come here to write
           autoFocus={autoFocus && field.current === null}
-          onChange={(event) => onText(event.target.value)}
+          onChange={(event) => {
+            shownAtMs.current = Number.NEGATIVE_INFINITY;
+            onText(event.target.value);
+          }}
           onKeyDown={(event) => {
             onKeyDown?.(event);
             // While a character is put together from several keys, Enter only ends that.
             if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
             event.preventDefault();
-            // One that is still held may have opened the field, with a text that is not finished yet.
-            if (!locked && !event.repeat) onSend();
+            // One that is still held, or pressed twice by a slip, was meant for what stood here before this unfinished text.
+            const isSlip = event.repeat || event.timeStamp - shownAtMs.current <= PAUSE_MS;
+            if (!locked && !isSlip) onSend();
           }}
         />
         {tools}

@@ -1,6 +1,6 @@
 /** The browser knows only the double clicks of a steady hand. */
 const SLIP_PX = 10;
-const PAUSE_MS = 600;
+export const PAUSE_MS = 600;
 
 const CONTROLS = "button, a, select, label:has(input)";
 
