@@ -88,7 +88,8 @@ function writeRest(job: Job) {
 }
 
 const SHORTENED = new Map([
-  [150_000, 300],
+  // A stream begins only after half a second.
+  [150_000, 1500],
   [15_000, 1000],
   [5000, 100],
 ]);
@@ -951,6 +952,22 @@ test("an analysis shows no preliminary text, and waits for the answer that comes
     modify_doc_ids: [],
     retrieval_granularity: "off",
   });
+});
+
+test("an answer to an analysis that came before its dialog was counted is found at the first look", async () => {
+  const { startDialog, service } = await startAssistant();
+  const { group, send, kinds } = await startDialog();
+  const LIST = "GET /g/sales/api/v1/dialogs?";
+  service.switches.push({ match: LIST, times: 1, delayMs: 200 });
+  group.scripts.push(async (job) => {
+    job.store(ANSWER);
+    await job.wait(400);
+    job.send({ type: "done", answer: "Сейчас посмотрю." });
+  });
+  await send(QUESTION, ANALYSIS);
+  await expect.poll(kinds).toContain("done");
+  const looks = service.log.filter(({ method, path }) => `${method} ${path}`.startsWith(LIST));
+  expect(looks).toHaveLength(2);
 });
 
 test("an analysis that is found again after a restart shows no preliminary text either", async () => {

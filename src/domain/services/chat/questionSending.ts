@@ -79,19 +79,20 @@ export function questionSending(
       await post(answer);
       if (answer.isOver) return;
       givenBack.delete(keyOf(answer, answer.questionRowId));
+      // Only the poller needs it, and a stop must not wait for it.
+      countMessages(client, answer.dialogServerId).then(
+        (count) => {
+          // Later the answer can be among them.
+          if (!answer.jobId) answer.baselineMsgCount = count;
+        },
+        (error) => console.warn("[ChatFlow] baseline getDialogs failed:", errorMessage(error)),
+      );
       answer.jobId = await attempt("принять запрос", () => createJob(answer, options));
       // The stop that has come meanwhile finds the job and cancels it.
       if (answer.isOver) return;
       const { jobId, dialogServerId, askedAt, isAnalysis } = answer;
       activeJobs.setActiveJob(dialogServerId, { jobId, label: "Соединение", askedAt, isAnalysis });
       streaming.read(answer, jobId);
-      // Only the poller needs it, and a stop must not wait for it.
-      countMessages(client, dialogServerId).then(
-        (count) => {
-          answer.baselineMsgCount = count;
-        },
-        (error) => console.warn("[ChatFlow] baseline getDialogs failed:", errorMessage(error)),
-      );
     } catch (error) {
       // A question that stands in the dialog comes back only when nothing can come of it, and not when it was stopped.
       const givesBack = answer.questionId === null || !(answer.isInWork || answer.isOver);
