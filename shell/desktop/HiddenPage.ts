@@ -17,7 +17,7 @@ export class HiddenPage {
     return this.#tab !== undefined;
   }
 
-  /** Resolves when it can be asked, which takes its time on a busy computer. */
+  /** Resolves when it can be asked. */
   opened() {
     return this.#tab ?? this.#open();
   }

@@ -5,6 +5,8 @@ import { within } from "./within.ts";
 
 /** The clipboard may belong to a program that does not answer. */
 const LIMIT_MS = 3000;
+/** A busy computer takes its time to open the page. Taken for silence, that would bring an older text back later on. */
+const OPENING_LIMIT_MS = 30_000;
 const SILENCE = "The clipboard does not answer";
 
 /** The system's clipboard by way of a hidden page, since only pages reach it. */
@@ -14,10 +16,8 @@ export function createClipboard(
   const page = new HiddenPage(browser, "clipboard");
 
   async function run(expression: string) {
-    // A busy computer may take longer than the limit. Taken for silence, that would bring an older text back later on,
-    // over what was copied since.
-    await page.opened();
     try {
+      await within(OPENING_LIMIT_MS, page.opened(), SILENCE);
       return await within(LIMIT_MS, page.run(expression), SILENCE);
     } catch (error) {
       page.close();

@@ -1,5 +1,6 @@
 /** The browser knows only the double clicks of a steady hand. */
 const SLIP_PX = 10;
+/** So long after the first can a second press still be a slip. */
 export const PAUSE_MS = 600;
 
 const CONTROLS = "button, a, select, label:has(input)";
